@@ -1,0 +1,25 @@
+#pragma once
+
+#include "platform/result.h"
+
+#include <QByteArray>
+#include <QString>
+
+namespace platform {
+
+/// $ZORVAN_HOME, by default ~/.local/share/zorvan2. Absolute, without a trailing slash.
+QString InstallationFolder();
+
+/// A file or folder inside the installation folder, such as "BASE/Zorvan2.fdb".
+QString InstallationPath(const QString& relativePath);
+
+/// Creates what is missing of the folder and its sub-folders, readable by their owner only.
+Status CreateInstallationFolder();
+
+/// A path as settings store it, made usable here: "C:\ZORVAN2\" is the installation folder, backslashes are slashes.
+QString MapStoredPath(const QString& storedPath);
+
+/// Sixteen bytes that differ between machines and between the installations of one machine, and never change.
+QByteArray InstallationIdentity();
+
+} // namespace platform

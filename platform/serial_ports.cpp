@@ -1,0 +1,35 @@
+#include "platform/serial_ports.h"
+
+#include <QFileInfo>
+#include <QRegularExpression>
+#include <QSerialPortInfo>
+
+namespace platform {
+
+QString SerialPortPath(const QString& name)
+{
+    static const QRegularExpression comName("^COM([1-9][0-9]{0,3})$", QRegularExpression::CaseInsensitiveOption);
+
+    if (name.isEmpty() || name.startsWith('/'))
+        return name;
+    if (const auto match = comName.match(name); match.hasMatch())
+        return QString("/dev/ttyS%1").arg(match.captured(1).toInt() - 1);
+    return "/dev/" + name;
+}
+
+bool SerialPortExists(const QString& name)
+{
+    const QFileInfo device(SerialPortPath(name));
+    return device.exists() && !device.isDir();
+}
+
+QStringList ListSerialPorts()
+{
+    QStringList names;
+    for (const auto& port : QSerialPortInfo::availablePorts())
+        names << port.portName();
+    names.sort();
+    return names;
+}
+
+} // namespace platform

@@ -1,0 +1,96 @@
+#include "platform/settings_store.h"
+
+#include "platform/installation.h"
+
+#include <QSettings>
+
+namespace platform {
+namespace {
+
+// An INI file knows only texts, so each value starts with its kind.
+constexpr auto kString = "text:";
+constexpr auto kNumber = "number:";
+constexpr auto kBinary = "hex:";
+
+QSettings OpenStore()
+{
+    return QSettings(InstallationPath("registry.ini"), QSettings::IniFormat);
+}
+
+} // namespace
+
+s_RegistryKey::s_RegistryKey(const QString& path)
+    : m_group(path.toLower().replace('\\', '/').split('/', Qt::SkipEmptyParts).join('/'))
+{
+}
+
+bool s_RegistryKey::Exists() const
+{
+    auto store = OpenStore();
+    store.beginGroup(m_group);
+    return !store.allKeys().isEmpty();
+}
+
+std::optional<QString> s_RegistryKey::ReadString(const QString& name) const
+{
+    return Read(name, kString);
+}
+
+std::optional<quint32> s_RegistryKey::ReadDword(const QString& name) const
+{
+    bool valid = false;
+    const quint32 number = Read(name, kNumber).value_or(QString()).toUInt(&valid);
+    return valid ? std::optional(number) : std::nullopt;
+}
+
+std::optional<QByteArray> s_RegistryKey::ReadBinary(const QString& name) const
+{
+    const auto hex = Read(name, kBinary);
+    return hex ? std::optional(QByteArray::fromHex(hex->toLatin1())) : std::nullopt;
+}
+
+std::optional<quint8> s_RegistryKey::ReadByte(const QString& name) const
+{
+    if (const auto number = ReadDword(name))
+        return static_cast<quint8>(*number);
+    if (const auto bytes = ReadBinary(name); bytes && (bytes->size() == 1 || bytes->size() == 4))
+        return static_cast<quint8>(bytes->front());
+    return std::nullopt;
+}
+
+std::optional<bool> s_RegistryKey::ReadBool(const QString& name) const
+{
+    const auto byte = ReadByte(name);
+    return byte ? std::optional(*byte != 0) : std::nullopt;
+}
+
+bool s_RegistryKey::WriteString(const QString& name, const QString& text) const
+{
+    return Write(name, kString, text);
+}
+
+bool s_RegistryKey::WriteDword(const QString& name, quint32 number) const
+{
+    return Write(name, kNumber, QString::number(number));
+}
+
+bool s_RegistryKey::WriteBinary(const QString& name, const QByteArray& bytes) const
+{
+    return Write(name, kBinary, bytes.toHex());
+}
+
+std::optional<QString> s_RegistryKey::Read(const QString& name, const QString& kind) const
+{
+    const QString stored = OpenStore().value(m_group + '/' + name.toLower()).toString();
+    return stored.startsWith(kind) ? std::optional(stored.mid(kind.size())) : std::nullopt;
+}
+
+bool s_RegistryKey::Write(const QString& name, const QString& kind, const QString& text) const
+{
+    auto store = OpenStore();
+    store.setValue(m_group + '/' + name.toLower(), kind + text);
+    store.sync();
+    return store.status() == QSettings::NoError;
+}
+
+} // namespace platform

@@ -1,0 +1,29 @@
+#include "tests/support/run_tests.h"
+
+#include "tests/support/temp_installation.h"
+
+#include <gmock/gmock.h>
+
+#include <csignal>
+#include <optional>
+
+namespace {
+
+class InstallationPerTest : public testing::EmptyTestEventListener {
+    void OnTestStart(const testing::TestInfo&) override { m_installation.emplace(); }
+    void OnTestEnd(const testing::TestInfo&) override { m_installation.reset(); }
+
+    std::optional<TempInstallation> m_installation;
+};
+
+} // namespace
+
+int RunTests(int& argc, char** argv)
+{
+    std::signal(SIGPIPE, SIG_IGN);
+    qputenv("ZORVAN_OPENER", "true");
+    const TempInstallation betweenTests;
+    testing::InitGoogleMock(&argc, argv);
+    testing::UnitTest::GetInstance()->listeners().Append(new InstallationPerTest);
+    return RUN_ALL_TESTS();
+}

@@ -1,0 +1,45 @@
+#include "tests/support/test_clock.h"
+
+#include <QCoreApplication>
+
+TestClock::TestClock(Mode mode) : m_mode(mode), m_start(platform::SystemClock().Monotonic())
+{
+    SetWallTime(platform::SystemClock().Utc());
+    platform::ReplaceClock(this);
+}
+
+TestClock::~TestClock()
+{
+    platform::ReplaceClock(nullptr);
+}
+
+void TestClock::Advance(std::chrono::milliseconds span)
+{
+    m_skippedMs += span.count();
+    platform::AnnounceClockJump();
+    // The timers learn of the jump, then fire, then what they posted is delivered.
+    for (int pass = 0; pass < 3; ++pass)
+        QCoreApplication::processEvents();
+}
+
+void TestClock::AdvanceInSteps(std::chrono::milliseconds span, std::chrono::milliseconds step)
+{
+    for (; span > 0ms; span -= step)
+        Advance(std::min(span, step));
+}
+
+void TestClock::SetWallTime(const QDateTime& time)
+{
+    m_wallOffsetMs = time.toMSecsSinceEpoch() - Monotonic().count();
+}
+
+std::chrono::milliseconds TestClock::Monotonic() const
+{
+    const auto base = m_mode == Mode::Running ? platform::SystemClock().Monotonic() : m_start;
+    return base + std::chrono::milliseconds(m_skippedMs.load());
+}
+
+QDateTime TestClock::Utc() const
+{
+    return QDateTime::fromMSecsSinceEpoch(Monotonic().count() + m_wallOffsetMs, Qt::UTC);
+}

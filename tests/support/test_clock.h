@@ -1,0 +1,33 @@
+#pragma once
+
+#include "platform/clock.h"
+
+#include <atomic>
+
+/// Stands in for the system's clocks while it lives. Make it before the timers and threads that are to follow it.
+class TestClock final : public platform::Clock {
+public:
+    enum class Mode {
+        Frozen,  ///< moves only by Advance
+        Running, ///< also moves with real time, for code whose short time-outs must still work
+    };
+
+    explicit TestClock(Mode mode = Mode::Frozen);
+    ~TestClock() override;
+
+    /// Moves both clocks on. Timers of this thread that fall due have fired, once each, when it returns.
+    void Advance(std::chrono::milliseconds span);
+    /// Advances in steps, so that a periodic timer fires as often as it would in that time.
+    void AdvanceInSteps(std::chrono::milliseconds span, std::chrono::milliseconds step);
+    /// Sets the wall clock alone, as an administrator would.
+    void SetWallTime(const QDateTime& time);
+
+    std::chrono::milliseconds Monotonic() const override;
+    QDateTime Utc() const override;
+
+private:
+    const Mode m_mode;
+    const std::chrono::milliseconds m_start;
+    std::atomic<qint64> m_skippedMs{0};
+    std::atomic<qint64> m_wallOffsetMs{0};
+};
