@@ -1,0 +1,71 @@
+#include "station/core/codec/sms_pdu.h"
+
+#include "common/cp1251.h"
+#include "station/core/text/hex_text.h"
+
+#include <QRegularExpression>
+
+namespace {
+
+constexpr int kMaxAddressDigits = 20;
+
+QByteArray Octet(int value)
+{
+    return TwoDigitCodeText(static_cast<quint8>(value)).toLatin1();
+}
+
+QByteArray DialDigits(QString number)
+{
+    static const QRegularExpression kNotDigit("[^0-9]");
+    QByteArray digits = number.remove(kNotDigit).toLatin1();
+    if (digits.size() == 11 && digits.startsWith('8'))
+        digits[0] = '7';
+    return digits;
+}
+
+QByteArray AddressField(const QByteArray& digits)
+{
+    const QByteArray padded = digits.size() % 2 ? digits + 'F' : digits;
+    const bool isShortCode = padded.size() < 8;
+    QByteArray field = Octet(digits.size()) + (isShortCode ? "81" : "91");
+    for (int at = 0; at < padded.size(); at += 2)
+        field.append(padded[at + 1]).append(padded[at]);
+    return field;
+}
+
+} // namespace
+
+QByteArray SmsTextToUcs2Hex(const QString& text)
+{
+    QByteArray hex;
+    for (const QChar character : text.left(kUcs2SmsLength))
+        hex += Octet(character.row()) + Octet(character.cell());
+    return hex;
+}
+
+QString Ucs2HexToCyrText(const QByteArray& hex)
+{
+    QString text;
+    for (int at = 0; at + 4 <= hex.size(); at += 4) {
+        const auto unit = HexTextToVector(QString::fromLatin1(hex.mid(at, 4)), 2, 2);
+        if (!unit)
+            break;
+        text += QChar(static_cast<uchar>(unit->at(1)), static_cast<uchar>(unit->at(0)));
+    }
+    return FromCp1251(ToCp1251(text));
+}
+
+std::optional<SmsPdu> SmsPduBuildUcs2(const QString& number, const QString& text)
+{
+    const QByteArray digits = DialDigits(number);
+    if (digits.isEmpty() || digits.size() > kMaxAddressDigits || text.isEmpty())
+        return std::nullopt;
+
+    constexpr auto kModemsOwnServiceCentre = "00";
+    constexpr auto kSubmitWithoutReference = "0100";
+    constexpr auto kPlainMessageInUcs2 = "0008";
+    const QByteArray data = SmsTextToUcs2Hex(text);
+    const QByteArray message =
+        kSubmitWithoutReference + AddressField(digits) + kPlainMessageInUcs2 + Octet(data.size() / 2) + data;
+    return SmsPdu{kModemsOwnServiceCentre + message, message.size() / 2};
+}

@@ -1,0 +1,21 @@
+#include "station/core/operator_interface.h"
+
+#include "common/event_wait.h"
+
+bool Progress::WaitFor(std::chrono::milliseconds time)
+{
+    return WaitForFlag(time, [] { return false; });
+}
+
+bool Progress::WaitForFlag(std::chrono::milliseconds time, const std::function<bool()>& flag)
+{
+    Show(true);
+    bool stopped = false;
+    WaitInEventLoop(
+        [&] {
+            stopped = PumpAndIsStopped();
+            return stopped || flag();
+        },
+        time);
+    return !stopped;
+}
