@@ -51,4 +51,15 @@ QuitSignals::~QuitSignals()
     ::close(signalEvent.exchange(-1));
 }
 
+void KeepQuitSignalHandlers(const std::function<void()>& work)
+{
+    struct sigaction onTerminate {};
+    struct sigaction onInterrupt {};
+    ::sigaction(SIGTERM, nullptr, &onTerminate);
+    ::sigaction(SIGINT, nullptr, &onInterrupt);
+    work();
+    ::sigaction(SIGTERM, &onTerminate, nullptr);
+    ::sigaction(SIGINT, &onInterrupt, nullptr);
+}
+
 } // namespace platform

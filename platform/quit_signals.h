@@ -19,4 +19,7 @@ private:
     std::unique_ptr<QSocketNotifier> m_notifier;
 };
 
+/// Runs `work` and then puts back the handling of SIGTERM and SIGINT, for a library that installs its own.
+void KeepQuitSignalHandlers(const std::function<void()>& work);
+
 } // namespace platform

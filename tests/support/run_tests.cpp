@@ -23,6 +23,9 @@ int RunTests(int& argc, char** argv)
     std::signal(SIGPIPE, SIG_IGN);
     qputenv("ZORVAN_OPENER", "true");
     const TempInstallation betweenTests;
+    // Firebird reads its folder once per process, so it must outlive each test's installation. A station that a test
+    // starts inherits it, and the two can then open one database together.
+    qputenv("ZORVAN_FIREBIRD_FOLDER", betweenTests.Path("FB").toLocal8Bit());
     testing::InitGoogleMock(&argc, argv);
     testing::UnitTest::GetInstance()->listeners().Append(new InstallationPerTest);
     return RUN_ALL_TESTS();

@@ -1,0 +1,227 @@
+#include "station/database/firebird/attachment.h"
+
+#include "station/database/database_error.h"
+#include "station/database/firebird/firebird_folder.h"
+#include "station/database/firebird/status_vector.h"
+
+#include <QFile>
+#include <QScopeGuard>
+#include <QtEndian>
+
+#include <algorithm>
+
+namespace {
+
+constexpr std::size_t kMaxKeptStatements = 200;
+constexpr qint32 kLoginTimeoutSeconds = 5;
+constexpr int kMaxParameterLength = 255;
+constexpr char kCharset[] = "WIN1251";
+
+/// The options of a connection, in the client library's tag-length-value form.
+class ConnectOptions {
+public:
+    explicit ConnectOptions(const QString& user)
+    {
+        AddText(isc_dpb_utf8_filename, {});
+        AddText(isc_dpb_lc_ctype, kCharset);
+        AddText(isc_dpb_user_name, user.toUtf8());
+        AddNumber(isc_dpb_sql_dialect, SQL_DIALECT_V6);
+    }
+
+    void AddText(char tag, const QByteArray& value)
+    {
+        if (value.size() > kMaxParameterLength)
+            throw DatabaseError("Слишком длинное имя пользователя или пароль базы данных");
+        m_bytes.append(tag).append(static_cast<char>(value.size())).append(value);
+    }
+
+    void AddNumber(char tag, qint32 value)
+    {
+        QByteArray bytes(sizeof value, 0);
+        qToLittleEndian(value, bytes.data());
+        AddText(tag, bytes);
+    }
+
+    short Size() const { return static_cast<short>(m_bytes.size()); }
+    const char* Data() const { return m_bytes.constData(); }
+
+private:
+    QByteArray m_bytes = QByteArray(1, isc_dpb_version1);
+};
+
+void RequireClientLibrary()
+{
+    if (const Status ready = PrepareFirebirdClient(); !ready)
+        throw DatabaseError(ready.Reason());
+}
+
+void Abandon(isc_tr_handle& transaction)
+{
+    if (transaction)
+        isc_rollback_transaction(StatusVector(), &transaction);
+    transaction = 0;
+}
+
+void CommitHandle(isc_tr_handle& transaction)
+{
+    StatusVector status;
+    isc_commit_transaction(status, &transaction);
+    status.Check();
+}
+
+} // namespace
+
+std::shared_ptr<Attachment> Attachment::Open(const s_DBLocation& location, const DatabaseAccount& account,
+                                             bool readOnly)
+{
+    RequireClientLibrary();
+    ConnectOptions options(location.IsLocal() ? kDatabaseOwner : account.user);
+    if (!location.IsLocal()) {
+        options.AddText(isc_dpb_password, account.password.toUtf8());
+        options.AddNumber(isc_dpb_connect_timeout, kLoginTimeoutSeconds);
+    }
+    StatusVector status;
+    isc_db_handle db = 0;
+    isc_attach_database(status, 0, location.MakeDbName().toUtf8().constData(), &db, options.Size(), options.Data());
+    status.Check();
+    return std::make_shared<Attachment>(db, readOnly);
+}
+
+std::shared_ptr<Attachment> Attachment::Create(const QString& path)
+{
+    RequireClientLibrary();
+    ConnectOptions options(kDatabaseOwner);
+    options.AddNumber(isc_dpb_page_size, kDatabasePageSize);
+    options.AddText(isc_dpb_set_db_charset, kCharset);
+    // Without this the engine silently replaces an existing file.
+    options.AddNumber(isc_dpb_overwrite, 0);
+    StatusVector status;
+    isc_db_handle db = 0;
+    isc_create_database(status, 0, path.toUtf8().constData(), &db, options.Size(), options.Data(), 0);
+    status.Check();
+    QFile::setPermissions(path, QFile::ReadOwner | QFile::WriteOwner);
+    return std::make_shared<Attachment>(db, false);
+}
+
+Attachment::Attachment(isc_db_handle db, bool readOnly) : m_db(db), m_readOnly(readOnly), m_watchdog(db) {}
+
+Attachment::~Attachment()
+{
+    Detach();
+}
+
+void Attachment::Detach() noexcept
+{
+    m_levels.clear();
+    Abandon(m_transaction);
+    m_statements.clear();
+    if (m_db)
+        isc_detach_database(StatusVector(), &m_db);
+}
+
+void Attachment::StartTransaction(isc_tr_handle& transaction)
+{
+    // Without rec_version a read would fail while another workstation is writing the row.
+    const char options[] = {isc_tpb_version3, static_cast<char>(m_readOnly ? isc_tpb_read : isc_tpb_write),
+                            isc_tpb_read_committed, isc_tpb_rec_version, isc_tpb_nowait};
+    StatusVector status;
+    isc_start_transaction(status, &transaction, 1, &m_db, static_cast<int>(sizeof options), options);
+    status.Check();
+}
+
+int Attachment::Run(const QString& sql, const SqlParams& params, const RowSink& sink)
+{
+    if (InTransaction())
+        return RunIn(m_transaction, sql, params, sink);
+
+    isc_tr_handle own = 0;
+    const auto guard = qScopeGuard([&] { Abandon(own); });
+    StartTransaction(own);
+    const int changed = RunIn(own, sql, params, sink);
+    CommitHandle(own);
+    return changed;
+}
+
+int Attachment::RunIn(isc_tr_handle& transaction, const QString& sql, const SqlParams& params, const RowSink& sink)
+{
+    const auto watched = [this](const auto& call) {
+        const StatementWatchdog::Watch watch(m_watchdog, m_timeout);
+        return call();
+    };
+
+    auto statement = TakeStatement(transaction, sql);
+    if (statement->ChangesSchema())
+        m_statements.clear();
+    watched([&] { statement->Execute(transaction, params); });
+    while (auto row = watched([&] { return statement->Fetch(transaction); })) {
+        if (!sink(std::move(*row)))
+            break;
+    }
+    const int changed = statement->Finish();
+    if (!statement->ChangesSchema())
+        KeepStatement(sql, std::move(statement));
+    return changed;
+}
+
+std::unique_ptr<Statement> Attachment::TakeStatement(isc_tr_handle& transaction, const QString& sql)
+{
+    const auto kept = std::ranges::find(m_statements, sql, &CachedStatement::first);
+    if (kept == m_statements.end())
+        return std::make_unique<Statement>(m_db, transaction, sql);
+    auto statement = std::move(kept->second);
+    m_statements.erase(kept);
+    return statement;
+}
+
+void Attachment::KeepStatement(const QString& sql, std::unique_ptr<Statement> statement)
+{
+    m_statements.emplace_front(sql, std::move(statement));
+    if (m_statements.size() > kMaxKeptStatements)
+        m_statements.pop_back();
+}
+
+void Attachment::RunSavepointCommand(const QString& command, std::ptrdiff_t depth)
+{
+    RunIn(m_transaction, command + " LEVEL_" + QString::number(depth), {}, {});
+}
+
+quint64 Attachment::Begin()
+{
+    if (InTransaction())
+        RunSavepointCommand("savepoint", std::ssize(m_levels));
+    else
+        StartTransaction(m_transaction);
+    return m_levels.emplace_back(++m_lastLevel);
+}
+
+void Attachment::Commit(quint64 level)
+{
+    const auto found = std::ranges::find(m_levels, level);
+    if (found == m_levels.end())
+        throw DatabaseError("Транзакция уже завершена");
+    if (found == m_levels.begin())
+        CommitHandle(m_transaction);
+    else
+        RunSavepointCommand("release savepoint", found - m_levels.begin());
+    m_levels.erase(found, m_levels.end());
+}
+
+void Attachment::Rollback(quint64 level) noexcept
+{
+    const auto found = std::ranges::find(m_levels, level);
+    if (found == m_levels.end())
+        return;
+    const auto depth = found - m_levels.begin();
+    m_levels.erase(found, m_levels.end());
+    if (depth == 0) {
+        Abandon(m_transaction);
+        return;
+    }
+    try {
+        RunSavepointCommand("rollback to savepoint", depth);
+        RunSavepointCommand("release savepoint", depth);
+    } catch (const DatabaseError&) {
+        // Half-done work must never be committed. With the handle gone, all that the outer levels try now fails.
+        Abandon(m_transaction);
+    }
+}

@@ -1,0 +1,95 @@
+#include "station/database/firebird/firebird_folder.h"
+
+#include "platform/files.h"
+#include "platform/installation.h"
+#include "platform/quit_signals.h"
+#include "station/database/firebird/status_vector.h"
+
+#include <QDir>
+#include <QLibraryInfo>
+
+#include <mutex>
+
+namespace {
+
+// SuperClassic lets the station, its server and the backup tools have the file open together. Without the Loopback
+// provider a file that cannot be opened is not tried again through whatever listens on port 3050.
+constexpr char kCommonConfig[] = "# Written by the station at every start.\n"
+                                 "ServerMode = SuperClassic\n"
+                                 "Providers = Remote,Engine12\n"
+                                 "DefaultDbCachePages = 2048\n";
+
+QString SystemFirebirdPath(const QString& name)
+{
+    return QLibraryInfo::location(QLibraryInfo::LibrariesPath) + "/firebird/3.0/" + name;
+}
+
+Status WriteIfChanged(const QString& path, const QByteArray& content)
+{
+    const auto present = platform::ReadFile(path);
+    return present && *present == content ? Status() : platform::ReplaceFile(path, content);
+}
+
+Status LinkSystemFile(const QString& folder, const QString& name)
+{
+    const QString link = folder + '/' + name;
+    if (!QFile::link(SystemFirebirdPath(name), link) && !QFile::exists(link))
+        return Failure{"Не удалось создать ссылку " + link};
+    return {};
+}
+
+Status CopySystemFile(const QString& folder, const QString& name)
+{
+    const auto content = platform::ReadFile(SystemFirebirdPath(name));
+    return content ? WriteIfChanged(folder + '/' + name, *content) : Failure{content.Reason()};
+}
+
+/// At its first connection the client library takes over SIGTERM and SIGINT, to shut the engine down and exit while
+/// the station still has its last journal rows to write. This makes that first attempt and takes the signals back.
+void StartClientLibrary()
+{
+    platform::KeepQuitSignalHandlers([] {
+        isc_db_handle none = 0;
+        isc_attach_database(StatusVector(), 0, "", &none, 0, nullptr);
+    });
+}
+
+} // namespace
+
+Status BuildFirebirdRoot(const QString& folder, const QString& extraConfig)
+{
+    if (!QFile::exists(SystemFirebirdPath("plugins")))
+        return Failure{"Не установлен Firebird 3 (пакет firebird3.0-server-core)"};
+    if (Status made = platform::MakeFolders(folder + "/intl"); !made)
+        return made;
+    for (const char* name : {"plugins", "plugins.conf", "firebird.msg"}) {
+        if (Status linked = LinkSystemFile(folder, name); !linked)
+            return linked;
+    }
+    // Through a link the engine finds WIN1251 "not installed".
+    for (const char* name : {"intl/fbintl.conf", "intl/libfbintl.so"}) {
+        if (Status copied = CopySystemFile(folder, name); !copied)
+            return copied;
+    }
+    return WriteIfChanged(folder + "/firebird.conf", (kCommonConfig + extraConfig).toUtf8());
+}
+
+Status PrepareFirebirdClient()
+{
+    static std::mutex mutex;
+    static bool prepared = false;
+    const std::lock_guard lock(mutex);
+    if (prepared)
+        return {};
+
+    const QString folder = qEnvironmentVariable("ZORVAN_FIREBIRD_FOLDER", platform::InstallationPath("FB"));
+    if (Status built = BuildFirebirdRoot(folder); !built)
+        return built;
+    if (Status made = platform::MakeFolders(folder + "/lock"); !made)
+        return made;
+    qputenv("FIREBIRD", QFile::encodeName(folder));
+    qputenv("FIREBIRD_LOCK", QFile::encodeName(folder + "/lock"));
+    StartClientLibrary();
+    prepared = true;
+    return {};
+}

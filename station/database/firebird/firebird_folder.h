@@ -1,0 +1,15 @@
+#pragma once
+
+#include "platform/result.h"
+
+/// Owns every database file. The embedded engine takes the name on trust: the file's permissions are the guard.
+inline constexpr char kDatabaseOwner[] = "SYSDBA";
+inline constexpr int kDatabasePageSize = 8192;
+
+/// Lets this process and the tools it starts open database files as an ordinary user, through the folder FB of the
+/// installation. Does its work once. $ZORVAN_FIREBIRD_FOLDER names another folder, for a process that serves
+/// several installations: all processes that open one file must share that folder's lock files.
+Status PrepareFirebirdClient();
+
+/// Makes `folder` a root folder of Firebird, with `extraConfig` added to the settings that all of ours have.
+Status BuildFirebirdRoot(const QString& folder, const QString& extraConfig = {});

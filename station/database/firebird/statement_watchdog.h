@@ -1,0 +1,43 @@
+#pragma once
+
+#include <ibase.h>
+
+#include <chrono>
+#include <condition_variable>
+#include <mutex>
+#include <optional>
+#include <thread>
+
+/// Cancels a call that takes too long. Firebird 3 has no statement timeout, and one stuck query on the GUI thread
+/// would hold up every alarm. It runs on the real clock, as the engine's work does.
+class StatementWatchdog {
+public:
+    explicit StatementWatchdog(isc_db_handle db);
+    ~StatementWatchdog();
+
+    /// Watches the calls made during its lifetime; a zero timeout watches nothing.
+    class Watch {
+    public:
+        Watch(StatementWatchdog& watchdog, std::chrono::milliseconds timeout);
+        ~Watch();
+        Watch(const Watch&) = delete;
+        Watch& operator=(const Watch&) = delete;
+
+    private:
+        StatementWatchdog& m_watchdog;
+    };
+
+private:
+    using TimePoint = std::chrono::steady_clock::time_point;
+
+    void Run();
+
+    isc_db_handle m_db;
+    std::mutex m_mutex;
+    std::condition_variable m_changed;
+    std::optional<TimePoint> m_deadline;
+    TimePoint m_sleepsUntil = TimePoint::max();
+    bool m_cancelled = false;
+    bool m_quit = false;
+    std::thread m_thread;
+};

@@ -1,0 +1,77 @@
+#pragma once
+
+#include "station/core/edition.h"
+#include "station/core/records/net_mess_kind_flags.h"
+#include "station/core/rights/operator_record.h"
+#include "station/core/settings/program_settings.h"
+#include "station/database/connection.h"
+
+#include <atomic>
+#include <map>
+
+/// The client workstations 2..50 as the server knows them from WS_RIGHTS.
+class WorkstationTable {
+public:
+    using Records = std::map<quint8, s_WorkstationRecord>;
+
+    /// Null when there is none. A record keeps its address until it is erased.
+    s_WorkstationRecord* Find(quint8 number);
+    const s_WorkstationRecord* Find(quint8 number) const;
+    /// The record, a cleared one when there was none; null for a number that is not a client's.
+    s_WorkstationRecord* GetOrInsert(quint8 number);
+    void Erase(quint8 number) { m_records.erase(number); }
+    void Clear() { m_records.clear(); }
+
+    const Records& All() const { return m_records; }
+    /// Whether some client may connect, and so needs the database server.
+    bool AnyEnabled() const;
+
+private:
+    Records m_records;
+};
+
+/// What every layer of a running station asks about: its settings, its database, how far it has started and who is
+/// at the console. It belongs to the GUI thread; only the atomic members may be read elsewhere.
+class StationState {
+public:
+    explicit StationState(Edition edition = Edition::Plus) : m_edition(edition) {}
+
+    const Edition m_edition;
+    s_ProgramSettings m_settings;
+    Database m_db;
+
+    /// The server start or the client's connection has succeeded.
+    bool m_bWorking = false;
+    /// Not, or no longer, started.
+    bool m_bStopped = true;
+    /// The reference data are in memory.
+    bool m_bDataLoaded = false;
+    bool m_bStartInProgress = false;
+    /// A changed setting needs a restart; until then the timers skip most of their work.
+    bool m_bSoftRestart = false;
+    /// Messages from this workstation's own ports and receiver are taken in. Never on for a client.
+    std::atomic<bool> m_messageFlow = false;
+    /// A kind of message that is held is neither taken in nor raised. All are held until the start releases them.
+    s_NetMessKindFlags m_msgKindHold;
+
+    /// Works the journal and the lamp panel.
+    s_OperatorRecord m_curOperator;
+    /// Last opened the configurator; the configuration rights are this operator's.
+    s_OperatorRecord m_configuratorOperator;
+    /// Kept up to date by the console.
+    bool m_bConfiguratorVisible = false;
+
+    WorkstationTable m_workstations;
+
+    quint8 Workstation() const { return m_settings.GetWorkStation(); }
+    bool IsServer() const { return WsNum_IsServer(Workstation()); }
+    bool IsClient() const { return WsNum_IsClient(Workstation()); }
+    /// The commands that need the database are available.
+    bool IsDataReady() const { return m_db.IsOpen() && m_bDataLoaded && !m_bStopped; }
+
+    DatabaseAccount Account() const { return {m_settings.m_databaseUser, m_settings.m_databasePassword}; }
+
+    /// The connection for an editor of the configuration, or null when the person at the console may not change it:
+    /// a client may only while the configurator is open for an operator with C_come_in.
+    Database* GetDatabaseForEdit();
+};
