@@ -112,7 +112,22 @@ public:
     }
 
     bool IsEmpty() const { return Size() == 0; }
-    std::size_t Maximum() const { return m_maximum; }
+
+    std::size_t Maximum() const
+    {
+        const std::lock_guard lock(m_mutex);
+        return m_maximum;
+    }
+
+    /// A lower maximum pushes out the oldest items beyond it.
+    void SetMaximum(std::size_t maximum)
+    {
+        const std::lock_guard lock(m_mutex);
+        const std::size_t excess = m_items.size() - std::min(m_items.size(), maximum);
+        m_maximum = maximum;
+        m_dropped += excess;
+        EraseOldest(excess);
+    }
 
     /// How many items were pushed out or refused since the last call.
     std::size_t TakeDroppedCount()
@@ -154,7 +169,7 @@ private:
             m_items.pop_front();
     }
 
-    const std::size_t m_maximum;
+    std::size_t m_maximum;
     mutable std::mutex m_mutex;
     std::deque<T> m_items;
     std::size_t m_dropped = 0;

@@ -1,0 +1,37 @@
+#include "receiver/transport/worker_thread.h"
+
+#include "common/locked_queue.h"
+
+CWorkerThread::CWorkerThread(QObject* parent) : QThread(parent) {}
+
+CWorkerThread::~CWorkerThread()
+{
+    Stop();
+    for (PushNotifier* queue : m_watchedQueues)
+        queue->SetOnPush({});
+}
+
+void CWorkerThread::RequestStop()
+{
+    requestInterruption();
+    Wake();
+}
+
+void CWorkerThread::Stop()
+{
+    RequestStop();
+    wait();
+}
+
+void CWorkerThread::WakeOnPush(PushNotifier& queue)
+{
+    queue.SetOnPush([this] { Wake(); });
+    m_watchedQueues.push_back(&queue);
+}
+
+bool CWorkerThread::WaitForWork(std::chrono::milliseconds timeout)
+{
+    if (!isInterruptionRequested())
+        m_waker.Wait(timeout);
+    return !isInterruptionRequested();
+}
