@@ -1,0 +1,102 @@
+#include "station/database/schema/default_rows.h"
+
+#include "common/event_texts.h"
+#include "station/core/time_key.h"
+#include "station/database/connection.h"
+#include "station/database/schema/default_rows_data.h"
+
+#include <set>
+
+namespace {
+
+void WriteMessageType(Database& db, int code, SeedColor color, int needsQuit, const QString& text,
+                      const QString& loaderText)
+{
+    db.Execute("update or insert into MESS_TYPES (MESS_TYPE, COLOR, IS_QUIT, DEF_IS_QUIT, MESS_TEXT, DEF_MESS_TEXT, "
+               "LOADER_TEXT, MESS_IS_TEMP) values (?, ?, ?, ?, ?, ?, ?, 0) matching (MESS_TYPE)",
+               {code, color, needsQuit, needsQuit, text, text, loaderText});
+}
+
+void DB_InitialContent_ActionCodes(Database& db, TimeKey now)
+{
+    constexpr auto kInsert =
+        "insert into OBX_MESS_ACTIONS (LASTCHANGETIME_UTC, ACTION_CODE, ACTION_TEXT) values (?, ?, ?)";
+    db.Execute("delete from OBX_MESS_ACTIONS");
+    db.Execute(kInsert, {now, 0, "_нет действия_"});
+    db.Execute(kInsert, {now, 100, "сообщение 100 (пустое)"});
+}
+
+void DB_InitialContent_DeviceTypes(Database& db, TimeKey now)
+{
+    db.Execute("delete from DEVICES");
+    int order = 0;
+    for (const SeedDeviceType& device : kSeedDeviceTypes) {
+        db.Execute("insert into DEVICES (LASTCHANGETIME_UTC, DEVICE_TYPE, DEVICE_ORDER_ZB, DEVICE_DESC, ZONES_NUM, "
+                   "DEV_BZ_MASK, DEV_ALW_EZ_MASK, DEV_ALW_SZ_MASK, DEV_ALW_FZ_MASK, DEV_ALW_ABZ_MASK, DEV_ALW_UZ_MASK, "
+                   "DEVICE_SUB_TYPE) values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)",
+                   {now, device.type, order++, device.name, device.zoneCount, device.bzMask, device.ezMask,
+                    device.szMask, device.fzMask, device.abzMask, device.uzMask, device.subType});
+    }
+}
+
+void DB_InitialContent_Colors(Database& db, TimeKey now)
+{
+    db.Execute("delete from COLORS");
+    for (const SeedColorRow& color : kSeedColors) {
+        db.Execute("insert into COLORS (LASTCHANGETIME_UTC, COLOR, COLOR_NAME, COLOR_CODE) values (?, ?, ?, ?)",
+                   {now, color.key, color.name, color.bgr});
+    }
+}
+
+void DB_InitialContent_EventTags(Database& db, TimeKey now)
+{
+    std::set<int> typesInUse;
+    for (const Row& row : db.Query("select distinct DEVTYPE from POINTID_ALT"))
+        typesInUse.insert(row.Int(0));
+
+    for (const SeedEventTag& tag : kSeedEventTags) {
+        if (typesInUse.contains(tag.deviceType))
+            continue;
+        db.Execute(
+            "insert into POINTID_ALT (LASTCHANGETIME_UTC, TAG_PID_CODE, DEVTYPE, NEEDQUIT, COLOR_INDX, SOUND_ON, "
+            "ACTION_PID, TEXT_1_2) values (?, ?, ?, ?, ?, ?, ?, ?)",
+            {now, tag.code, tag.deviceType, tag.needsQuit, tag.color, tag.sounds, tag.action, tag.text});
+    }
+}
+
+} // namespace
+
+void RefreshMessageTypes(Database& db)
+{
+    Transaction transaction(db);
+    db.Execute("update MESS_TYPES set MESS_IS_TEMP = 1");
+    for (const SeedDeviceMessages& group : SeedDeviceMessageGroups()) {
+        for (const int code : group.codes) {
+            const s_DevEventTextEntry& texts = m_a_DevEventText_EventsTable().at(code);
+            WriteMessageType(db, code, group.color, group.needsQuit, texts.pattern, texts.name);
+        }
+    }
+    for (const SeedStationMessage& message : kSeedStationMessages)
+        WriteMessageType(db, message.code, message.color, message.needsQuit, message.text, "_");
+    db.Execute("delete from MESS_TYPES where MESS_IS_TEMP <> 0");
+    transaction.Commit();
+}
+
+void WriteDefaultRows(Database& db)
+{
+    const TimeKey now = GetUtcNowTimeKey();
+    Transaction transaction(db);
+    DB_InitialContent_ActionCodes(db, now);
+    DB_InitialContent_DeviceTypes(db, now);
+    DB_InitialContent_Colors(db, now);
+    DB_InitialContent_EventTags(db, now);
+    transaction.Commit();
+}
+
+void WriteFirstGroupAndObjectType(Database& db)
+{
+    const TimeKey now = GetUtcNowTimeKey();
+    db.Execute("insert into OBJ_GROUPS (LASTCHANGETIME_UTC, GROUP1_255, DEST_WS) values (?, 1, '1|')", {now});
+    db.Execute("insert into OBJECT_TYPES (LASTCHANGETIME_UTC, OBJECT_TYPE, OBJECT_NAME) values (?, 1, ?)",
+               {now, "Объект"});
+}
