@@ -1,0 +1,100 @@
+#include "common/aes.h"
+#include "common/base64.h"
+#include "common/command_frame.h"
+#include "common/crc16.h"
+#include "common/default_keys.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// FIPS-197, appendix C.1.
+const QByteArray kKey = QByteArray::fromHex("000102030405060708090a0b0c0d0e0f");
+const QByteArray kPlain = QByteArray::fromHex("00112233445566778899aabbccddeeff");
+const QByteArray kCipher = QByteArray::fromHex("69c4e0d86a7b0430d8cdb78070b4c55a");
+
+QByteArray KeyStartingWith(int byte)
+{
+    return char(byte) + kKey.mid(1);
+}
+
+} // namespace
+
+TEST(Crc16, MatchesTheCheckValueInEveryForm)
+{
+    constexpr std::uint32_t kDigits6789 = 0x39383736;
+    EXPECT_EQ(Crc16Ccitt("123456789"), 0x31C3);
+    EXPECT_EQ(Crc16Update(Crc16Ccitt("1234"), "56789"), 0x31C3);
+    EXPECT_EQ(Crc16SwappedWithExtra("12345", kDigits6789), 0xC331);
+    EXPECT_EQ(WithCrc16("123456789"), "123456789\x31\xC3");
+    EXPECT_TRUE(EndsWithCrc16("123456789\x31\xC3"));
+    EXPECT_FALSE(EndsWithCrc16("123456789\xC3\x31"));
+    EXPECT_TRUE(EndsWithCrc16("12345\x31\xC3", kDigits6789));
+    EXPECT_FALSE(EndsWithCrc16("12345\x31\xC3", 0));
+    EXPECT_FALSE(EndsWithCrc16("1"));
+}
+
+TEST(Aes, WithoutStepEveryBlockUsesTheFirstKeyByteMinusOne)
+{
+    QByteArray data = kPlain + kPlain;
+    EXPECT_EQ(AesEncryptVector(data, KeyStartingWith(1), AesKeyStep::None), 0);
+    EXPECT_EQ(data, kCipher + kCipher);
+}
+
+TEST(Aes, WithStepTheFirstKeyByteCountsTheBlocksAndWraps)
+{
+    QByteArray data = kPlain.repeated(3);
+    AesEncryptVector(data, KeyStartingWith(0xFE), AesKeyStep::PerBlock);
+    EXPECT_EQ(data.indexOf(kCipher), 2 * kAesBlockSize);
+}
+
+TEST(Aes, PadsWithZerosAndRemovesOnlyAPossiblePad)
+{
+    for (const AesKeyStep step : {AesKeyStep::None, AesKeyStep::PerBlock}) {
+        QByteArray data = kPlain + "tail";
+        EXPECT_EQ(AesEncryptVector(data, kKey, step), 12);
+        QByteArray whole = data;
+        EXPECT_TRUE(AesDecryptVector(data, kKey, step, 12));
+        EXPECT_EQ(data, kPlain + "tail");
+        EXPECT_TRUE(AesDecryptVector(whole, kKey, step, 40));
+        EXPECT_EQ(whole, data + QByteArray(12, '\0'));
+    }
+}
+
+TEST(Aes, LeavesTheDataAloneWhenALengthIsWrong)
+{
+    QByteArray data = kPlain + "tail";
+    EXPECT_EQ(AesEncryptVector(data, kKey + 'x', AesKeyStep::None), 0);
+    EXPECT_FALSE(AesDecryptVector(data, kKey, AesKeyStep::None));
+    EXPECT_EQ(data, kPlain + "tail");
+}
+
+TEST(Base64, OneDecoderSkipsStrayCharactersAndTheOtherStops)
+{
+    EXPECT_EQ(Base64EncodeStd("\xFB\xFF"), "+/8=");
+    EXPECT_EQ(Base64VectorConvert("Zm9v\r\nYm=Fy"), "foobar");
+    EXPECT_EQ(Base64VectorConvert("-_8"), "");
+    EXPECT_EQ(Base64DecodeText("Zm9v\r\nYmFy"), "foo");
+    EXPECT_EQ(Base64DecodeText("Zm8="), "fo");
+}
+
+// The expected frames were put together with the openssl command and Python's crc_hqx.
+TEST(CommandFrame, HasItsExactBytesForBothPads)
+{
+    CommandFrameFields fields{.command = QByteArray::fromHex("01020304050607"),
+                              .district = 0x0102,
+                              .objectNumber = 0x0304,
+                              .group = 0x05060708,
+                              .counter = 0x090A,
+                              .adminCode = 0x01020304,
+                              .pad = kStationCommandPad};
+    EXPECT_EQ(MakeCommandFrame26(fields, kDefaultDeviceKey).value().toHex(),
+              "26101c0002010403080706050a0944f1c7c3fd66d3b4c7bfcad2d3e1943cb12f4cfd");
+    fields.pad = kReceiverCommandPad;
+    EXPECT_EQ(MakeCommandFrame26(fields, kDefaultDeviceKey).value().toHex(),
+              "26101c0002010403080706050a097287a52468cf21f8842a9442dd0a5f6aebc15e0b");
+
+    EXPECT_FALSE(MakeCommandFrame26(fields, {}));
+    fields.command.chop(1);
+    EXPECT_FALSE(MakeCommandFrame26(fields, kDefaultDeviceKey));
+}

@@ -1,0 +1,132 @@
+#include "common/interval.h"
+#include "common/tick_timer.h"
+#include "common/tri_state.h"
+#include "tests/support/test_clock.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+struct Interval : s_IntervalXxxx {
+    explicit Interval(Duration period) : s_IntervalXxxx(period, true) {}
+};
+
+using PollResult = s_IntervalXxxx::PollResult;
+using Report = s_MutexedTriState::Report;
+
+} // namespace
+
+TEST(TickTimer, ExpiresJustAfterItsPeriodAndRestartsFromTheCheck)
+{
+    TestClock clock;
+    s_TickTimer timer(10s);
+    clock.Advance(5s);
+    EXPECT_EQ(timer.FormatState("t"), "t<50%/0/10000>");
+    EXPECT_EQ(timer.ElapsedAsTime(), QTime(0, 0, 5));
+    clock.Advance(5s);
+    EXPECT_FALSE(timer.IsExpired());
+    clock.Advance(timer.TimeToExpiry());
+    EXPECT_TRUE(timer.IsExpired());
+
+    clock.Advance(1h);
+    EXPECT_EQ(timer.GetElapsed(), 10s);
+    EXPECT_TRUE(timer.RestartIfExpired());
+    EXPECT_FALSE(timer.RestartIfExpired());
+    EXPECT_EQ(timer.GetRemaining(), 10s);
+}
+
+TEST(TickTimer, ZeroEndlessAndPreExpiredPeriods)
+{
+    TestClock clock;
+    s_TickTimer zero(0ms);
+    EXPECT_TRUE(zero.RestartIfExpired() && zero.RestartIfExpired());
+    EXPECT_EQ(zero.GetProgress(), 0);
+
+    const s_TickTimer endless(s_TickTimer::Duration::max());
+    EXPECT_GT(endless.TimeToExpiry(), 24h);
+
+    s_MutexedTickTimer shared;
+    EXPECT_TRUE(shared.IsExpired());
+    shared.Restart();
+    EXPECT_FALSE(shared.IsExpired());
+}
+
+TEST(Interval, LastsItsPeriodAcross49DaysOfUptimeAndAClockChange)
+{
+    TestClock clock;
+    constexpr auto kWrap = std::chrono::milliseconds(1LL << 32);
+    clock.Advance(kWrap - platform::MonotonicNow() % kWrap - 1ms);
+    const Interval interval(3h);
+    clock.SetWallTime(platform::UtcNow().addDays(-1));
+    clock.Advance(3h);
+    EXPECT_FALSE(interval.IsDue());
+    clock.Advance(1ms);
+    EXPECT_TRUE(interval.IsDue());
+}
+
+TEST(Interval, StaysDueUntilItsLatchIsCleared)
+{
+    TestClock clock;
+    Interval interval(1min);
+    clock.Advance(30s);
+    interval.CheckDue(true, true);
+    clock.Advance(31s);
+    EXPECT_EQ(interval.Poll(false), (PollResult{true, true}));
+    EXPECT_EQ(interval.Poll(true), (PollResult{true, false}));
+    EXPECT_EQ(interval.Poll(true), PollResult{});
+    interval.CheckDue(true, false);
+    EXPECT_TRUE(interval.IsDue());
+    interval.CheckDueOrForce(false, true);
+    EXPECT_FALSE(interval.IsDue());
+
+    interval.CheckDueOrForce(true, true);
+    EXPECT_EQ(interval.Poll(false), (PollResult{true, false}));
+    interval.SetEnabled(false);
+    EXPECT_FALSE(interval.IsDue());
+    EXPECT_EQ(interval.Poll(false), PollResult{});
+}
+
+TEST(Interval, ANewPeriodCanKeepTheElapsedTime)
+{
+    TestClock clock;
+    Interval interval(1h);
+    clock.Advance(10min);
+    interval.Start(135min, true);
+    EXPECT_EQ(FormatReglamentRemaining(interval), "Регламент   (ещё 2 ч.  5 мин. )");
+    interval.Start(1h, false);
+    clock.Advance(1s);
+    EXPECT_EQ(FormatReglamentRemaining(interval), "Регламент   (ещё 59 мин. )");
+    interval.SetEnabled(false);
+    EXPECT_EQ(FormatReglamentRemaining(interval), "Регламент");
+}
+
+TEST(TriState, RepeatsALossAndReportsAReturnOnce)
+{
+    TestClock clock;
+    s_TickTimer repeat(10s);
+    s_MutexedTriState link;
+    EXPECT_EQ(link.Poll(repeat), Report::Nothing);
+    for (int period = 0; period < 2; ++period) {
+        clock.Advance(11s);
+        EXPECT_EQ(link.Poll(repeat), Report::Lost);
+        link.SetLost();
+        EXPECT_EQ(link.Poll(repeat), Report::Nothing);
+    }
+    link.SetPresent();
+    link.SetPresent();
+    EXPECT_EQ(link.Poll(repeat), Report::Restored);
+    clock.Advance(11s);
+    EXPECT_EQ(link.Poll(repeat), Report::Nothing);
+    link.SetLost();
+    EXPECT_EQ(link.Poll(repeat), Report::Lost);
+    link.SetPresent(true);
+    EXPECT_EQ(link.Poll(repeat), Report::Nothing);
+}
+
+TEST(TriState, AFirstAppearanceIsNoReturn)
+{
+    s_TickTimer repeat(1h);
+    s_MutexedTriState link;
+    link.SetPresent();
+    EXPECT_EQ(link.Poll(repeat), Report::Nothing);
+}
