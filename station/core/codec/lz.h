@@ -45,7 +45,8 @@ private:
     std::vector<Entry> m_entries{Entry{}};           ///< By code; code 0 is the empty phrase.
     std::unordered_map<quint64, quint32> m_children; ///< Parent code and byte to code.
     quint32 m_openPhrase = 0;
-    QByteArray m_input;
+    quint32 m_length = 0;
+    quint16 m_dataCrc = 0;
     std::bitset<256> m_seenBytes;
 };
 

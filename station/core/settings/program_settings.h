@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/default_keys.h"
 #include "platform/result.h"
 #include "station/core/records/mess_filter.h"
 #include "station/core/records/send_way.h"
@@ -140,8 +141,8 @@ struct s_ProgramSettings : ResettableSettings {
     // Secrets: stored protected, never logged.
     QString m_databasePassword = "quillfern";
     QString m_chiefPassword = "1"; ///< Given to the emergency chief when a database is made.
-    QString m_linkKey = "ZorvanLinkKey001";
-    QString m_deviceKey = "ZorvanDeviceKey1";
+    QString m_linkKey = kDefaultLinkKey;
+    QString m_deviceKey = kDefaultDeviceKey;
     QString m_programmingPassword = "902119";
 
     void SetDefaults() { static_cast<ResettableSettings&>(*this) = {}; }

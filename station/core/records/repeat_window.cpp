@@ -1,0 +1,42 @@
+#include "station/core/records/repeat_window.h"
+
+#include "platform/clock.h"
+
+void s_DevTimeStamp::SetFromDeviceTime(const s_bcd_datetime& deviceTime, bool sentNoTime, bool wasTooOld)
+{
+    *this = {BcdDateTimeToUtc(deviceTime), sentNoTime, wasTooOld};
+}
+
+void s_DevTimeStamp::SetNowUtc(bool sentNoTime, bool wasTooOld)
+{
+    *this = {platform::UtcNow(), sentNoTime, wasTooOld};
+}
+
+RepeatVerdict RepeatMap::RepeatWindowCheck(const RepeatKey& key, const s_DevTimeStamp& stamp,
+                                           std::chrono::milliseconds window)
+{
+    if (stamp.noTime)
+        return RepeatVerdict::New;
+
+    // All invalid times count as one moment, so a device with a broken clock repeats until its entry expires.
+    const std::chrono::milliseconds deviceTime(stamp.utc.isValid() ? stamp.utc.toMSecsSinceEpoch() : 0);
+    const Entry fresh{s_TickTimer(window), deviceTime};
+    const auto known = m_entries.find(key);
+    if (known == m_entries.end()) {
+        if (m_entries.size() >= kMaxEntries)
+            return RepeatVerdict::MapFull;
+        m_entries.emplace(key, fresh);
+        return RepeatVerdict::New;
+    }
+
+    const auto difference = deviceTime - known->second.deviceTime;
+    if (difference >= 0ms && difference < window)
+        return RepeatVerdict::Repeated;
+    known->second = fresh;
+    return difference < 0ms ? RepeatVerdict::TimeWentBack : RepeatVerdict::New;
+}
+
+void RepeatMap::RemoveExpired()
+{
+    std::erase_if(m_entries, [](const auto& entry) { return entry.second.life.IsExpired(); });
+}

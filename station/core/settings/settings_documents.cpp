@@ -1,0 +1,337 @@
+#include "station/core/settings/settings_documents.h"
+
+#include "platform/files.h"
+#include "platform/installation.h"
+#include "platform/secret.h"
+#include "platform/settings_store.h"
+#include "station/core/guid.h"
+#include "station/core/json.h"
+#include "station/core/text/text_helpers.h"
+
+#include <variant>
+#include <vector>
+
+namespace {
+
+using platform::s_RegistryKey;
+
+constexpr auto kPortNameKey = "LastComPortName_new";
+constexpr auto kPortSpeedKey = "LastComPortSpeed_new";
+constexpr auto kLogFolderKey = "m_csLogSavePath__";
+constexpr auto kLogRemainderKey = "m_dwdLogRemainderValue";
+constexpr auto kServerAddressKey = "m_CThread_client_of_ZV2plus->m_props_mutexed.addr";
+constexpr auto kTunnelKey = "zebedee";
+constexpr qint64 kMaxDocumentSize = 16 << 20;
+
+/// A text that is written protected. One that cannot be unprotected was typed into the document in the clear.
+struct Secret {
+    QString* text;
+};
+
+/// Whether older versions kept the value in the settings store.
+enum class InStore { Yes, No };
+
+struct Field {
+    const char* key;
+    std::variant<QString*, Secret, bool*, quint8*, quint16*, quint32*, qint32*> value;
+    InStore inStore = InStore::Yes;
+};
+using Fields = std::vector<Field>;
+
+template <typename... Handlers>
+struct Overloaded : Handlers... {
+    using Handlers::operator()...;
+};
+template <typename... Handlers>
+Overloaded(Handlers...) -> Overloaded<Handlers...>;
+
+// The key of most members is their own name.
+#define MEMBER(name) #name, &settings.name
+
+/// In reading order, which matters: reading stops at a mistyped number. The secrets come first, or such a slip
+/// would bring back the default keys and the next save would store them.
+Fields CommonFields(s_ProgramSettings& settings, MessFilterTexts& technicsFilter)
+{
+    return {
+        {"m_databasePassword", Secret{&settings.m_databasePassword}, InStore::No},
+        {"m_chiefPassword", Secret{&settings.m_chiefPassword}, InStore::No},
+        {"m_linkKey", Secret{&settings.m_linkKey}, InStore::No},
+        {"m_deviceKey", Secret{&settings.m_deviceKey}, InStore::No},
+        {"m_programmingPassword", Secret{&settings.m_programmingPassword}, InStore::No},
+        {MEMBER(m_databaseUser), InStore::No},
+        {MEMBER(m_databasePort), InStore::No},
+        {kPortNameKey, &settings.m_panelPortName, InStore::No},
+        {kPortSpeedKey, &settings.m_panelPortSpeed, InStore::No},
+        {MEMBER(m_AutoAskBalansInfo.m_Address)},
+        {MEMBER(m_AutoAskBalansInfo.m_period)},
+        {"m_CThread_server_of_Cabinet->m_server_port", &settings.m_cabinetPort},
+        {MEMBER(m_Cabinet_ison)},
+        {MEMBER(m_Cabinet_send_unreg_obj)},
+        {MEMBER(m_comport_xxxx)},
+        {MEMBER(m_ModemsList.m_Modem_N0_COM), InStore::No},
+        {MEMBER(m_ModemsList.m_UssdAdr_N0)},
+        {MEMBER(m_bUseBlackChannelsLists)},
+        {MEMBER(m_bShowGPSInLoaderLog)},
+        {MEMBER(m_bShowTestInWatcherAndBaseLog)},
+        {MEMBER(m_bShowMinInWatcherAndBaseLog)},
+        {MEMBER(m_bSEND_UNREGISTRED_OBJ_TO_BASE)},
+        {MEMBER(m_bDontShowTrevozhIfEmptyMask)},
+        {MEMBER(m_bDontShowShutedDownZonezMessages)},
+        {MEMBER(m_bAutoOffFromZorvan_byTest)},
+        {MEMBER(m_bAutoOffFromZorvan_byAccess)},
+        {MEMBER(m_wChopNum)},
+        {MEMBER(m_wTMF_4p2_TimeOut)},
+        {MEMBER(m_wTMF_kyr_TimeOut)},
+        {MEMBER(m_wTMF_ITS_TimeOut)},
+        {MEMBER(m_ModemDisappMessage)},
+        {MEMBER(m_IPRecieverDisappMessage), InStore::No},
+        {MEMBER(m_bCounterOfEfirIsOn)},
+        {MEMBER(m_wCounterOfEfirTriggerValue)},
+        {MEMBER(m_bAutoSetWatcherCursorOnTop_byNewMess)},
+        {MEMBER(m_bLogAutoSave)},
+        {"Technics_GetMail", &settings.m_technicsAddress},
+        {"Technics_GetMailFilter", &technicsFilter.classes},
+        {"Technics_GetMailFilter_L", &technicsFilter.kinds},
+        {"Technics_GetMailFilter_Z_N", &technicsFilter.zones},
+        {MEMBER(m_bOnceObjectQuiting)},
+        {MEMBER(m_rescopy_bOn)},
+        {MEMBER(m_rescopy_byHours)},
+        {MEMBER(m_rescopy_byMaxNumOfFiles)},
+        {MEMBER(m_rescopy_csPathTo__)},
+        {MEMBER(m_calltoProgrammString)},
+        {MEMBER(m_bDoQuitingForTemperatureSensor)},
+        {MEMBER(m_bQuitPeriodikaRepeatings)},
+        {MEMBER(m_IPReceiv_On)},
+        {MEMBER(m_25server_TCP_port)},
+        {MEMBER(m_25server_listener_udp_port_of_obxetherdet_ForZorlink)},
+        {MEMBER(m_bDontSiren_MinLost)},
+        {MEMBER(m_bSoundOff)},
+        {MEMBER(m_bSoundOff_Siren)},
+        {MEMBER(m_bSoundOff_SirenIfHasOwnSound)},
+        {MEMBER(m_bSoundOff_Remind)},
+        {MEMBER(m_bSoundOff_MAttach)},
+        {MEMBER(m_AutoRemoveFromBottomWhenNoAlarms)},
+        {MEMBER(m_bAlienWSsoundOff)},
+        {MEMBER(m_bDontShowMaskIn_DOSTUP_POSTANOVKA)},
+        {MEMBER(m_bDontShow_PULT_NE_PODKLU4EN)},
+        {MEMBER(m_wVPUlost_whenSayFirstTO)},
+        {MEMBER(m_bEdiObjectsOnly_dntshow__log_Nmessz)},
+        {MEMBER(m_bDontSiren_Technic)},
+        {MEMBER(m_bInternetIsPriorityFroFB14)},
+        {MEMBER(m_bServer1_forFB14)},
+        {MEMBER(m_bServer2_forFB14)},
+        {MEMBER(m_byModemPodkluchenK_comp0_PKP1)},
+        {kLogFolderKey, &settings.m_csLogSavePath__},
+        {kLogRemainderKey, &settings.m_dwdLogRemainderValue, InStore::No},
+        {MEMBER(m_SMSforR5T.m_CELL), InStore::No},
+        {MEMBER(m_SMSforR5T.m_ON), InStore::No},
+    };
+}
+
+Fields NetworkFields(s_ProgramSettings& settings)
+{
+    return {
+        {"m_CThread_server_of_ZV2plus->m_props_mutexed.server_port__", &settings.m_netServerPort},
+        {kServerAddressKey, &settings.m_netClientAddress},
+        {"m_CThread_client_of_ZV2plus->m_props_mutexed.port", &settings.m_netClientPort},
+        {MEMBER(m_byWorkStation)},
+        {"_Login_", &settings.m_netLogin},
+        {"_Pass_", Secret{&settings.m_netPassword}},
+    };
+}
+
+Fields TunnelFields(s_ProgramSettings& settings)
+{
+    return {{MEMBER(m_tonnel_port)}, {MEMBER(m_client_port)}};
+}
+
+#undef MEMBER
+
+Status WriteFields(Json::Value& document, const Fields& fields)
+{
+    Status status;
+    for (const Field& field : fields) {
+        Json::Value& member = document[field.key];
+        std::visit(Overloaded{[&](QString* text) { member = JsonString(*text); },
+                              [&](Secret secret) {
+                                  if (const auto sealed = platform::ProtectSecret(*secret.text))
+                                      member = JsonString(*sealed);
+                                  else
+                                      status = Failure{sealed.Reason()};
+                              },
+                              [&](auto* number) { member = Json::Int64{*number}; }},
+                   field.value);
+    }
+    return status;
+}
+
+/// False when a mistyped number stopped the reading.
+bool ReadFields(const Json::Value& document, const Fields& fields)
+{
+    const auto read = [&document](const Field& field) {
+        const char* key = field.key;
+        std::visit(Overloaded{[&](QString* text) { Json_GetString_Def(document, key, *text, *text); },
+                              [&](Secret secret) {
+                                  if (QString stored; Json_GetString_Def(document, key, stored, {}))
+                                      *secret.text = platform::UnprotectSecret(stored).value_or(stored);
+                              },
+                              [&](bool* flag) { Json_GetUnsigned_Def_D(document, key, *flag, *flag); },
+                              [&](quint8* number) { Json_GetUnsigned_Def_C(document, key, *number, *number); },
+                              [&](quint16* number) { Json_GetUnsigned_Def_B(document, key, *number, *number); },
+                              [&](quint32* number) { Json_GetUnsigned_Def_A(document, key, *number, *number); },
+                              [&](qint32* number) { Json_GetInt_Def(document, key, *number, *number); }},
+                   field.value);
+    };
+    try {
+        std::ranges::for_each(fields, read);
+        return true;
+    } catch (const Json::Exception&) {
+        return false;
+    }
+}
+
+void ReadStoredFields(const s_RegistryKey& store, const Fields& fields)
+{
+    for (const Field& field : fields) {
+        if (field.inStore == InStore::No)
+            continue;
+        const QString key = field.key;
+        std::visit(Overloaded{[&](QString* text) { *text = store.ReadString(key).value_or(*text); },
+                              [&](Secret secret) { *secret.text = store.ReadString(key).value_or(*secret.text); },
+                              [&](bool* flag) { *flag = store.ReadBool(key).value_or(*flag); },
+                              [&](quint8* number) { *number = store.ReadByte(key).value_or(*number); },
+                              [&]<typename T>(T* number) {
+                                  if (const auto stored = store.ReadDword(key))
+                                      *number = static_cast<T>(*stored);
+                              }},
+                   field.value);
+    }
+}
+
+Status SaveDocument(const char* fileName, Json::Value document, const Fields& fields)
+{
+    if (Status built = WriteFields(document, fields); !built)
+        return built;
+    return platform::ReplaceFile(platform::InstallationPath(fileName), WriteJson(document),
+                                 platform::FileAccess::OwnerOnly);
+}
+
+Result<QByteArray> ReadDocument(const char* fileName)
+{
+    return platform::ReadFile(platform::InstallationPath(fileName), kMaxDocumentSize);
+}
+
+/// A damaged document counts as one without keys.
+Json::Value ParseDocument(const QByteArray& text)
+{
+    const auto document = ReadJson(text);
+    return document && document->isObject() ? *document : Json::Value();
+}
+
+void KeepSomeReserveCopies(s_ProgramSettings& settings)
+{
+    if (settings.m_rescopy_byMaxNumOfFiles == 0)
+        settings.m_rescopy_byMaxNumOfFiles = 3;
+}
+
+Status SaveCommon(s_ProgramSettings& settings, const s_SendWaysSetts& ways)
+{
+    Json::Value document;
+    document["BaseLastFullPath"] = R"(C:\ZORVAN2\BASE\Zorvan2.fdb)";
+    document["m_dwdLogAutoSaveValue"] = settings.m_dwdLogAutoSaveValue;
+    document["Technics_GetWayGuid"] = JsonString(GuidToText(settings.GetTechnicsWayGuid(ways)));
+    const QUuid responseTeamRule = m_a_SendWays_GetGuidOfDefaultWay(ways, e_defaultness_ForGBR);
+    if (const auto way = m_a_SendWays_ResolveWayForAddress(ways, responseTeamRule, {}))
+        document["m_GBR_SmsWayGuid"] = JsonString(GuidToText(way->m_GUID));
+
+    MessFilterTexts technicsFilter = MessFilter_BuildTexts(settings.m_technicsFilter);
+    return SaveDocument(kCommonSettingsFile, document, CommonFields(settings, technicsFilter));
+}
+
+Status SaveNetwork(s_ProgramSettings& settings)
+{
+    Json::Value document;
+    const Status tunnel = WriteFields(document[kTunnelKey], TunnelFields(settings));
+    return tunnel ? SaveDocument(kNetworkSettingsFile, document, NetworkFields(settings)) : tunnel;
+}
+
+void ReadCommonFromStore(s_ProgramSettings& settings, const Fields& fields)
+{
+    const s_RegistryKey vars(kSettingsStoreVarsKey);
+    if (!vars.Exists())
+        return;
+    ReadStoredFields(s_RegistryKey(kSettingsStoreKey),
+                     {{kPortNameKey, &settings.m_panelPortName}, {kPortSpeedKey, &settings.m_panelPortSpeed}});
+    ReadStoredFields(vars, fields);
+    if (vars.ReadString(kLogFolderKey))
+        ReadStoredFields(vars, {{kLogRemainderKey, &settings.m_dwdLogRemainderValue}});
+}
+
+void LoadCommon(s_ProgramSettings& settings)
+{
+    MessFilterTexts technicsFilter = MessFilter_BuildTexts(settings.m_technicsFilter);
+    const Fields fields = CommonFields(settings, technicsFilter);
+    bool complete = true;
+    if (const auto text = ReadDocument(kCommonSettingsFile); !text) {
+        ReadCommonFromStore(settings, fields);
+    } else if (!text->isEmpty()) {
+        const s_ProgramSettings defaults;
+        settings.m_panelPortName = defaults.m_panelPortName;
+        settings.m_panelPortSpeed = defaults.m_panelPortSpeed;
+        settings.m_AutoAskBalansInfo = {};
+        complete = ReadFields(ParseDocument(*text), fields);
+    }
+
+    settings.m_technicsFilter = MessFilter_ParseTexts(technicsFilter);
+    settings.SetBalancePeriod(settings.m_AutoAskBalansInfo.m_period);
+    settings.Set4p2Timeout(settings.m_wTMF_4p2_TimeOut);
+    settings.SetKyrTimeout(settings.m_wTMF_kyr_TimeOut);
+    settings.SetItsTimeout(settings.m_wTMF_ITS_TimeOut);
+    settings.UpdateLogAutoSave(settings.m_dwdLogRemainderValue);
+    KeepSomeReserveCopies(settings);
+    if (complete)
+        settings.m_OwnWsRecord.SetName("empty");
+}
+
+void ReadNetworkFromStore(s_ProgramSettings& settings)
+{
+    const s_RegistryKey vars(kSettingsStoreVarsKey);
+    if (const auto address = vars.ReadDword("m_dwdIP_server"))
+        settings.m_netClientAddress = IpTextNormalize(QString::number(*address), false);
+    ReadStoredFields(vars, NetworkFields(settings));
+}
+
+void LoadNetwork(s_ProgramSettings& settings)
+{
+    if (const auto text = ReadDocument(kNetworkSettingsFile); !text) {
+        ReadNetworkFromStore(settings);
+    } else if (!text->isEmpty()) {
+        const Json::Value document = ParseDocument(*text);
+        settings.m_netServerPort = settings.m_netClientPort = s_ProgramSettings::kDefaultNetworkPort;
+        if (ReadFields(document, NetworkFields(settings))) {
+            settings.SetTunnelDefaults();
+            ReadFields(document[kTunnelKey], TunnelFields(settings));
+        }
+    }
+    settings.SetWorkStation(settings.m_byWorkStation);
+    settings.SetNetAccount(settings.GetNetLogin(), settings.GetNetPassword());
+}
+
+} // namespace
+
+Status SaveSettingsDocuments(s_ProgramSettings& settings, const s_SendWaysSetts& ways)
+{
+    if (settings.m_csLogSavePath__.isEmpty())
+        settings.m_csLogSavePath__ = s_ProgramSettings::GetDefaultLogFolder();
+    KeepSomeReserveCopies(settings);
+
+    const Status common = SaveCommon(settings, ways);
+    const Status network = SaveNetwork(settings);
+    return common ? network : common;
+}
+
+void LoadSettingsDocuments(s_ProgramSettings& settings)
+{
+    LoadCommon(settings);
+    LoadNetwork(settings);
+}

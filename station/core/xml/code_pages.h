@@ -1,0 +1,11 @@
+#pragma once
+
+#include <QString>
+
+class QTextCodec;
+
+/// The code page of an encoding name in any case: 0 for the empty name, -1 for an unknown one.
+int XmlEncodingCodePage(const QString& name);
+
+/// Null when the text is to be read as Windows-1251: for that page itself, an unknown one, or one without a codec.
+const QTextCodec* CodecOfCodePage(int codePage);

@@ -1,0 +1,62 @@
+#include "station/core/codec/bit_vector.h"
+#include "station/core/codec/md5.h"
+#include "station/core/codec/sms_pdu.h"
+#include "station/core/codec/vector_crc_print.h"
+
+#include <QCryptographicHash>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(BitVector, FieldsCrossBytesLowBitFirst)
+{
+    s_bit_vector bits;
+    bits.AppendBits(0xF5, 3);
+    bits.AppendBits(0xFF, 8);
+    EXPECT_EQ(bits.Bytes(), "\xFD\x07");
+    EXPECT_FALSE(bits.GetBits(4, 8));
+    bits.AppendBits(0x89ABCDEF, 32);
+    EXPECT_EQ(bits.GetBits(0, 3), 5U);
+    EXPECT_EQ(bits.GetBits(11, 32), 0x89ABCDEF);
+}
+
+TEST(Md5, AgreesWithAnotherImplementationAtEveryPaddingLength)
+{
+    for (QByteArray data; data.size() < 200; data += static_cast<char>(data.size() * 7)) {
+        MD5 md5;
+        md5.update(data.left(7));
+        md5.update(data.mid(7));
+        EXPECT_TRUE(md5.hex_digest().isEmpty());
+        md5.finalize();
+        md5.update("late");
+        md5.finalize();
+        EXPECT_EQ(md5.raw_digest(), QCryptographicHash::hash(data, QCryptographicHash::Md5)) << data.size();
+    }
+    EXPECT_EQ(MD5::Digest("abc").toHex(), "900150983cd24fb0d6963f7d28e17f72");
+}
+
+TEST(SmsPdu, CarriesRealCodeUnitsAndASwappedNumber)
+{
+    const SmsPdu pdu = SmsPduBuildUcs2("8 (912) 555-01-23", "Ёж №1").value();
+    EXPECT_EQ(pdu.hex, "0001000B919721550521F300080A04010436002021160031");
+    EXPECT_EQ(pdu.length, 23);
+    EXPECT_TRUE(SmsPduBuildUcs2("900", QString(80, 'a')).value().hex.startsWith("000100038109F000088C"));
+    EXPECT_FALSE(SmsPduBuildUcs2("нет", "a"));
+    EXPECT_FALSE(SmsPduBuildUcs2("900", ""));
+}
+
+TEST(SmsPdu, DecodingGoesOnPastForeignCharacters)
+{
+    EXPECT_EQ(Ucs2HexToCyrText("0410044f21161234004100"), "Ая№?A");
+    EXPECT_EQ(Ucs2HexToCyrText("0041\r\nOK0042"), "A");
+}
+
+TEST(VectorCrcPrint, CutsAtTruncatedQuarters)
+{
+    EXPECT_EQ(s_VectorCrcPrint::Compute("abc"),
+              (s_VectorCrcPrint{0, Crc16Ccitt("abc"), Crc16Ccitt("a"), Crc16Ccitt("ab"), Crc16Ccitt("bc")}));
+    EXPECT_EQ(s_VectorCrcPrint::Compute({}), s_VectorCrcPrint{});
+}
+
+} // namespace

@@ -1,0 +1,158 @@
+#include "common/cp1251.h"
+#include "platform/files.h"
+#include "platform/installation.h"
+#include "platform/settings_store.h"
+#include "station/core/settings/settings_documents.h"
+
+#include <QDir>
+#include <QJsonDocument>
+#include <QJsonObject>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+QByteArray Content(const char* file)
+{
+    return *platform::ReadFile(platform::InstallationPath(file));
+}
+
+void Put(const char* file, const QByteArray& content)
+{
+    ASSERT_TRUE(platform::ReplaceFile(platform::InstallationPath(file), content));
+}
+
+s_ProgramSettings Loaded()
+{
+    s_ProgramSettings settings;
+    EXPECT_TRUE(settings.SaveLoadJson(false));
+    return settings;
+}
+
+TEST(Settings, ComeBackFromDocumentsThatHoldRawTextAndNoSecret)
+{
+    const QString awkward = R"(Пульт №1 "ёж" C:\путь\)";
+    s_ProgramSettings saved;
+    saved.m_calltoProgrammString = awkward;
+    saved.m_csLogSavePath__.clear();
+    saved.m_rescopy_byMaxNumOfFiles = 0;
+    saved.m_bSoundOff = true;
+    saved.m_client_port = 40000;
+    saved.m_technicsFilter = MessFilter_ParseTexts({"101RF", "1F", "11F"});
+    saved.m_linkKey = "AnotherLinkKey01";
+    saved.SetWorkStation(7);
+    saved.SetNetAccount("пост 7", "top'secret");
+    ASSERT_TRUE(saved.SaveLoadJson(true));
+
+    const QByteArray both = Content(kCommonSettingsFile) + Content(kNetworkSettingsFile);
+    EXPECT_TRUE(both.contains(ToCp1251("Пульт №1")));
+    for (const char* absent : {"\\u", "secret", "AnotherLinkKey01", "ZorvanDeviceKey1", "quillfern", "902119"})
+        EXPECT_FALSE(both.contains(absent)) << absent;
+    const QJsonObject independent = QJsonDocument::fromJson(FromCp1251(Content(kCommonSettingsFile)).toUtf8()).object();
+    EXPECT_EQ(independent["m_calltoProgrammString"].toString(), awkward);
+    EXPECT_EQ(independent["m_bSoundOff"].toInt(), 1);
+    EXPECT_EQ(independent["m_ModemsList.m_UssdAdr_N0"], "");
+
+    const s_ProgramSettings loaded = Loaded();
+    EXPECT_EQ(loaded.m_calltoProgrammString, awkward);
+    EXPECT_EQ(loaded.m_csLogSavePath__, R"(C:\ZORVAN2\LOG\)");
+    EXPECT_EQ(loaded.m_rescopy_byMaxNumOfFiles, 3);
+    EXPECT_TRUE(loaded.m_bSoundOff);
+    EXPECT_EQ(loaded.m_client_port, 40000);
+    EXPECT_EQ(loaded.m_technicsFilter, saved.m_technicsFilter);
+    EXPECT_EQ(loaded.m_linkKey, "AnotherLinkKey01");
+    EXPECT_EQ(loaded.GetWorkStation(), 7);
+    EXPECT_EQ(loaded.GetNetLogin(), "пост#7");
+    EXPECT_EQ(loaded.GetNetPassword(), "top#secret");
+}
+
+TEST(Settings, AFailedSaveIsReportedAndLeavesTheOldDocuments)
+{
+    s_ProgramSettings settings;
+    ASSERT_TRUE(settings.SaveLoadJson(true));
+    const QByteArray before = Content(kCommonSettingsFile) + Content(kNetworkSettingsFile);
+
+    Put("secret.key", "damaged");
+    settings.m_bSoundOff = true;
+    const Status saved = settings.SaveLoadJson(true);
+    EXPECT_FALSE(saved);
+    EXPECT_FALSE(saved.Reason().isEmpty());
+    EXPECT_EQ(Content(kCommonSettingsFile) + Content(kNetworkSettingsFile), before);
+}
+
+TEST(Settings, TheNetworkDocumentIsWrittenWhenTheCommonOneCannotBe)
+{
+    ASSERT_TRUE(QDir().mkpath(platform::InstallationPath(kCommonSettingsFile)));
+    s_ProgramSettings settings;
+    settings.SetWorkStation(9);
+    EXPECT_FALSE(settings.SaveLoadJson(true));
+    EXPECT_EQ(Loaded().GetWorkStation(), 9);
+}
+
+TEST(Settings, ReadingStopsAtAMistypedNumberButKeepsEarlierValuesAndSecrets)
+{
+    Put(kCommonSettingsFile, R"({"m_wTMF_4p2_TimeOut":10, "m_bSoundOff":"1", "m_bSoundOff_Siren":1,
+                                 "m_AutoAskBalansInfo.m_period":9, "m_databasePassword":"typed in"})");
+    Put(kNetworkSettingsFile, R"({"m_byWorkStation":77, "_Pass_":"clear text here", "zebedee":5})");
+    const s_ProgramSettings settings = Loaded();
+    EXPECT_EQ(settings.Get4p2Timeout(), 21);
+    EXPECT_EQ(settings.m_AutoAskBalansInfo.m_period, 0);
+    EXPECT_FALSE(settings.m_bSoundOff_Siren);
+    EXPECT_EQ(settings.m_databasePassword, "typed in");
+    EXPECT_EQ(settings.GetWorkStation(), 0);
+    EXPECT_EQ(settings.GetNetPassword(), "clear#text");
+    EXPECT_EQ(settings.m_tonnel_port, 11965);
+}
+
+TEST(Settings, TheStoreIsReadOnlyInPlaceOfAMissingDocument)
+{
+    const platform::s_RegistryKey vars(kSettingsStoreVarsKey);
+    vars.WriteDword("m_bSoundOff", 1);
+    vars.WriteDword("m_25server_TCP_port", 5000);
+    vars.WriteDword("m_SMSforR5T.m_ON", 1);
+    vars.WriteDword("m_dwdIP_server", 0xC0A8010A);
+    vars.WriteString("_Pass_", "old");
+    platform::s_RegistryKey(kSettingsStoreKey).WriteString("LastComPortName_new", "COM5");
+
+    const s_ProgramSettings old = Loaded();
+    EXPECT_TRUE(old.m_bSoundOff);
+    EXPECT_EQ(old.m_25server_TCP_port, 5000);
+    EXPECT_FALSE(old.m_SMSforR5T.m_ON);
+    EXPECT_EQ(old.m_panelPortName, "COM5");
+    EXPECT_EQ(old.m_netClientAddress, "192.168.1.10");
+    EXPECT_EQ(old.GetNetPassword(), "old");
+
+    for (const char* useless : {"", "[1]", R"({"m_bSoundOff":1,)"}) {
+        Put(kCommonSettingsFile, useless);
+        EXPECT_FALSE(Loaded().m_bSoundOff) << useless;
+    }
+}
+
+TEST(Settings, TheAutoSaveRowFollowsTheJournalLimit)
+{
+    s_ProgramSettings settings;
+    EXPECT_EQ(settings.SetLogLimit(20'000'000, true), 10'000'000U);
+    EXPECT_EQ(settings.m_dwdRowsInWatcherGrid, 1000U);
+
+    settings.SetLogLimit(42950);
+    EXPECT_EQ(settings.m_dwdLogAutoSaveValue, 42900U);
+    settings.UpdateLogAutoSave(40000);
+    EXPECT_EQ(settings.m_dwdLogRemainderValue, 40000U);
+
+    settings.SetLogLimit(999);
+    EXPECT_EQ(settings.m_dwdLogAutoSaveValue, 950U);
+    EXPECT_EQ(settings.m_dwdLogRemainderValue, 475U);
+}
+
+TEST(Settings, DefaultsSpareTheSecretsAndTheOutsideServices)
+{
+    s_ProgramSettings settings;
+    settings.m_bSoundOff = settings.m_Cabinet_ison = true;
+    settings.m_databasePassword = "ours";
+    settings.SetDefaults();
+    EXPECT_FALSE(settings.m_bSoundOff);
+    EXPECT_TRUE(settings.m_Cabinet_ison);
+    EXPECT_EQ(settings.m_databasePassword, "ours");
+}
+
+} // namespace
