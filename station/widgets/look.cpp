@@ -1,0 +1,41 @@
+#include "station/widgets/look.h"
+
+#include <QApplication>
+#include <QLibraryInfo>
+#include <QTranslator>
+
+namespace {
+
+QFont PixelFont(const QString& family, QFont::StyleHint fallback, int pixels, QFont::Weight weight)
+{
+    QFont font(family);
+    font.setStyleHint(fallback);
+    font.setPixelSize(pixels);
+    font.setWeight(weight);
+    return font;
+}
+
+} // namespace
+
+void ApplyStationLook()
+{
+    QApplication::setStyle("Fusion");
+    auto* translator = new QTranslator(qApp);
+    if (translator->load("qtbase_ru", QLibraryInfo::location(QLibraryInfo::TranslationsPath)))
+        QApplication::installTranslator(translator);
+}
+
+QFont SansFont(int pixels, QFont::Weight weight)
+{
+    return PixelFont("Arial", QFont::SansSerif, pixels, weight);
+}
+
+QFont SerifFont(int pixels, QFont::Weight weight)
+{
+    return PixelFont("Times New Roman", QFont::Serif, pixels, weight);
+}
+
+QFont MonoFont(int pixels, QFont::Weight weight)
+{
+    return PixelFont("Courier New", QFont::TypeWriter, pixels, weight);
+}

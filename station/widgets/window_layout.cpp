@@ -1,0 +1,106 @@
+#include "station/widgets/window_layout.h"
+
+#include "platform/settings_store.h"
+#include "station/core/settings/settings_documents.h"
+#include "station/widgets/grids/grid_base.h"
+
+#include <QGuiApplication>
+#include <QHeaderView>
+#include <QScreen>
+#include <QtEndian>
+
+#include <vector>
+
+namespace {
+
+constexpr auto kPlacement = "wpm";
+constexpr auto kWidths = "wids";
+constexpr auto kRowHeight = "pGR->GetRowHeight()";
+constexpr auto kFont = "pGR->GetLogFont()";
+constexpr int kNumberSize = sizeof(qint32);
+
+platform::s_RegistryKey KeyOf(const QString& key)
+{
+    return platform::s_RegistryKey(kSettingsStoreKey + key);
+}
+
+void WriteNumbers(const platform::s_RegistryKey& key, const QString& name, const std::vector<qint32>& numbers)
+{
+    QByteArray bytes(int(numbers.size()) * kNumberSize, 0);
+    qToLittleEndian<qint32>(numbers.data(), qsizetype(numbers.size()), bytes.data());
+    key.WriteBinary(name, bytes);
+}
+
+/// Empty unless exactly `count` numbers are stored.
+std::vector<qint32> ReadNumbers(const platform::s_RegistryKey& key, const QString& name, int count)
+{
+    const QByteArray bytes = key.ReadBinary(name).value_or(QByteArray());
+    if (bytes.size() != count * kNumberSize)
+        return {};
+    std::vector<qint32> numbers(size_t(count), 0);
+    qFromLittleEndian<qint32>(bytes.constData(), count, numbers.data());
+    return numbers;
+}
+
+} // namespace
+
+void SaveWindowPlacement(const QString& key, const QWidget& window)
+{
+    const bool normal = !window.isWindow() || !window.normalGeometry().isValid();
+    const QRect place = normal ? window.geometry() : window.normalGeometry();
+    WriteNumbers(KeyOf(key), kPlacement, {place.x(), place.y(), place.width(), place.height()});
+}
+
+bool RestoreWindowPlacement(const QString& key, QWidget& window)
+{
+    const auto numbers = ReadNumbers(KeyOf(key), kPlacement, 4);
+    const auto plausible = [](qint32 number) { return number > -QWIDGETSIZE_MAX && number < QWIDGETSIZE_MAX; };
+    if (numbers.empty() || !std::ranges::all_of(numbers, plausible))
+        return false;
+    const QRect place(numbers[0], numbers[1], numbers[2], numbers[3]);
+    if (!place.isValid())
+        return false;
+    window.setGeometry(window.isWindow() ? FitIntoScreen(place, QGuiApplication::primaryScreen()->size()) : place);
+    return true;
+}
+
+QRect FitIntoScreen(QRect window, const QSize& screen)
+{
+    // The top left corner wins, so that the title bar of an oversized window stays within reach.
+    const auto fit = [](int start, int length, int room) {
+        return std::max(0, std::max(0, start) + length > room ? room - 1 - length : start);
+    };
+    window.moveTo(fit(window.x(), window.width(), screen.width()), fit(window.y(), window.height(), screen.height()));
+    return window;
+}
+
+void SaveGridLayout(const QString& key, const GridBase& grid)
+{
+    std::vector<qint32> widths;
+    for (int column = 0; column < grid.horizontalHeader()->count(); ++column)
+        widths.push_back(grid.columnWidth(column));
+    if (widths.empty())
+        return;
+    const auto store = KeyOf(key);
+    WriteNumbers(store, kWidths, widths);
+    store.WriteDword(kRowHeight, quint32(grid.rowHeight()));
+    store.WriteBinary(kFont, grid.logFont().toString().toUtf8());
+}
+
+bool RestoreGridLayout(const QString& key, GridBase& grid)
+{
+    const int columns = grid.horizontalHeader()->count();
+    if (columns == 0)
+        return false;
+    const auto store = KeyOf(key);
+    QFont font = grid.logFont();
+    if (const auto text = store.ReadBinary(kFont); text && font.fromString(QString::fromUtf8(*text)))
+        grid.setLogFont(font);
+    if (const auto height = store.ReadDword(kRowHeight))
+        grid.setRowHeight(int(std::min<quint32>(*height, QWIDGETSIZE_MAX)));
+    const auto widths = ReadNumbers(store, kWidths, columns);
+    for (size_t column = 0; column < widths.size(); ++column)
+        grid.setColumnWidth(int(column),
+                            std::clamp(widths[column], GridBase::kMinColumnWidth, GridBase::kMaxColumnWidth));
+    return !widths.empty();
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "station/core/operator_interface.h"
+
+#include <QMap>
+#include <QObject>
+#include <QPointer>
+
+class QMessageBox;
+class QWidget;
+
+/// Talks to the operator through real windows. Lives on the GUI thread.
+class WindowOperator : public QObject, public OperatorInterface {
+public:
+    explicit WindowOperator(QWidget* owner = nullptr);
+    ~WindowOperator() override;
+
+    /// The window over which boxes open while no modal dialog is up.
+    void SetOwner(QWidget* owner);
+
+    /// A notice that is still on the screen is not shown a second time.
+    void Notify(const Notice& notice) override;
+    Answer Ask(const Question& question) override;
+    std::unique_ptr<Progress> StartProgress(const s_ProgressDialogParams& params) override;
+    std::unique_ptr<Banner> ShowBanner(const QString& text) override;
+
+private:
+    void ShowNotice(const Notice& notice);
+    QWidget* FrontWindow() const;
+
+    QPointer<QWidget> m_owner;
+    QMap<std::pair<QString, QString>, QPointer<QMessageBox>> m_openNotices; ///< by caption and text
+};
