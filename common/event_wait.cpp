@@ -2,6 +2,7 @@
 
 #include "platform/clock.h"
 
+#include <QAbstractEventDispatcher>
 #include <QEventLoop>
 #include <QTimer>
 
@@ -22,6 +23,8 @@ void RunEventLoopUntil(const std::function<bool()>& finished)
         }
     });
     look.start(kLookPeriod);
+    // Qt's GLib dispatcher would overlook events that were posted before this loop began.
+    QAbstractEventDispatcher::instance()->wakeUp();
     loop.exec();
 }
 

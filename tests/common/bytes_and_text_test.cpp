@@ -1,0 +1,43 @@
+#include "common/byte_io.h"
+#include "common/cp1251.h"
+
+#include <QTextCodec>
+
+#include <gtest/gtest.h>
+
+TEST(Cp1251, AgreesWithQtAndLosesNoByte)
+{
+    for (int value = 0; value < 256; ++value) {
+        const QByteArray byte(1, static_cast<char>(value));
+        EXPECT_EQ(ToCp1251(FromCp1251(byte)), byte);
+        if (value != 0x98) {
+            EXPECT_EQ(FromCp1251(byte), QTextCodec::codecForName("Windows-1251")->toUnicode(byte));
+        }
+    }
+    EXPECT_EQ(ToCp1251("№é"), "\xB9?");
+}
+
+TEST(ByteIo, KeepsByteOrders)
+{
+    const QByteArray bytes =
+        ByteWriter().U16(0x0102).U16Be(0x0102).I32(-2).F32(1).Field("abc", 2).PadTo(16, 0xFF).Data();
+    EXPECT_EQ(bytes.toHex(), "02010102feffffff0000803f6162ffff");
+
+    ByteReader reader(bytes, 2);
+    EXPECT_EQ(reader.U16Be(), 0x0102);
+    EXPECT_EQ(reader.I32(), -2);
+    EXPECT_EQ(reader.F32(), 1);
+    EXPECT_EQ(reader.Rest(), "ab\xFF\xFF");
+    EXPECT_TRUE(reader.Ok());
+}
+
+TEST(ByteIo, AReadOutsideTheBytesFailsForGood)
+{
+    for (const qint64 count : {qint64{-1}, qint64{4}, qint64{1} << 32}) {
+        ByteReader reader("abc");
+        EXPECT_TRUE(reader.Bytes(count).isEmpty());
+        reader.Seek(0);
+        EXPECT_EQ(reader.U8(), 0);
+        EXPECT_FALSE(reader.Ok());
+    }
+}

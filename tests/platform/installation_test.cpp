@@ -1,0 +1,124 @@
+#include "platform/files.h"
+#include "platform/installation.h"
+#include "platform/instance_lock.h"
+#include "platform/quit_signals.h"
+#include "platform/secret.h"
+#include "platform/serial_ports.h"
+#include "platform/settings_store.h"
+#include "tests/support/pseudo_terminal.h"
+#include "tests/support/temp_installation.h"
+#include "tests/support/wait_for.h"
+
+#include <QFileInfo>
+
+#include <gtest/gtest.h>
+
+#include <csignal>
+
+using namespace platform;
+
+namespace {
+
+bool OthersCanRead(const QString& path)
+{
+    return QFileInfo(path).permissions() & (QFile::ReadGroup | QFile::ReadOther);
+}
+
+} // namespace
+
+TEST(Installation, MapsStoredPaths)
+{
+    EXPECT_EQ(MapStoredPath(R"(c:\zorvan2\\BASE\Zorvan2.fdb)"), InstallationPath("BASE/Zorvan2.fdb"));
+    EXPECT_EQ(MapStoredPath(R"(C:\ZORVAN2)"), InstallationFolder());
+    EXPECT_EQ(MapStoredPath(R"(C:\ZORVAN22\x)"), "C:/ZORVAN22/x");
+    EXPECT_EQ(MapStoredPath("/srv//copies/"), "/srv/copies/");
+    EXPECT_FALSE(OthersCanRead(InstallationPath("BASE")));
+}
+
+TEST(Installation, LocksIdentitiesAndSecretsArePerFolder)
+{
+    InstanceLock first("station");
+    InstanceLock second("station");
+    ASSERT_EQ(first.Acquire(), InstanceLock::Outcome::Acquired);
+    EXPECT_EQ(second.Acquire(), InstanceLock::Outcome::HeldByAnother);
+    const QByteArray identity = InstallationIdentity();
+    const QString sealed = *ProtectSecret("пароль");
+    {
+        const TempInstallation neighbour;
+        EXPECT_EQ(InstanceLock("station").Acquire(), InstanceLock::Outcome::Acquired);
+        EXPECT_NE(InstallationIdentity(), identity);
+        ASSERT_TRUE(ProtectSecret("его пароль"));
+        EXPECT_EQ(UnprotectSecret(sealed), std::nullopt);
+    }
+    first.Release();
+    EXPECT_EQ(second.Acquire(), InstanceLock::Outcome::Acquired);
+    EXPECT_EQ(UnprotectSecret(sealed), "пароль");
+}
+
+TEST(Secret, OnlyAnUntouchedSealedTextOpens)
+{
+    EXPECT_EQ(UnprotectSecret(*ProtectSecret("")), "");
+    EXPECT_FALSE(OthersCanRead(InstallationPath("secret.key")));
+
+    QString sealed = *ProtectSecret("quiet");
+    sealed[20] = sealed[20] == 'A' ? 'B' : 'A';
+    EXPECT_EQ(UnprotectSecret(sealed), std::nullopt);
+    EXPECT_EQ(UnprotectSecret("typed in the clear"), std::nullopt);
+}
+
+TEST(SettingsStore, KeepsKindsApartAndIgnoresCase)
+{
+    const s_RegistryKey key(R"(SOFTWARE\_Zorvan2_Settings\VARS\)");
+    EXPECT_FALSE(key.Exists());
+    const QString awkward = " @Иванов, \"№1\"; a=b\\\n";
+    ASSERT_TRUE(key.WriteString("Name", awkward) && key.WriteString("Empty", "") && key.WriteDword("Rows", 258) &&
+                key.WriteBinary("Pair", QByteArray(2, 1)));
+
+    const s_RegistryKey same(R"(software\_zorvan2_settings\vars)");
+    EXPECT_TRUE(same.Exists());
+    EXPECT_EQ(same.ReadString("NAME"), awkward);
+    EXPECT_EQ(same.ReadString("Empty"), "");
+    EXPECT_EQ(same.ReadByte("Rows"), 2);
+    EXPECT_EQ(same.ReadBinary("Pair"), QByteArray(2, 1));
+    EXPECT_EQ(same.ReadByte("Pair"), std::nullopt);
+    EXPECT_EQ(same.ReadDword("Name"), std::nullopt);
+    EXPECT_EQ(same.ReadString("Absent"), std::nullopt);
+}
+
+TEST(Files, ReplaceAndReadReportTheirFailures)
+{
+    const QString path = InstallationPath("config.json");
+    ASSERT_TRUE(ReplaceFile(path, "old"));
+    ASSERT_TRUE(ReplaceFile(path, "newer", FileAccess::OwnerOnly));
+    EXPECT_EQ(*ReadFile(path), "newer");
+    EXPECT_FALSE(OthersCanRead(path));
+
+    EXPECT_FALSE(ReadFile(path, 4));
+    const Status failed = ReplaceFile(path + "/below-a-file", "x");
+    EXPECT_FALSE(failed);
+    EXPECT_TRUE(failed.Reason().contains(path));
+}
+
+TEST(SerialPorts, NamesBecomeDevicePaths)
+{
+    EXPECT_EQ(SerialPortPath("com12"), "/dev/ttyS11");
+    EXPECT_EQ(SerialPortPath("ttyUSB0"), "/dev/ttyUSB0");
+    EXPECT_FALSE(SerialPortExists(""));
+
+    PseudoTerminal line;
+    EXPECT_TRUE(SerialPortExists(line.PortName()));
+    line.Unplug();
+    EXPECT_FALSE(SerialPortExists(line.PortName()));
+}
+
+TEST(QuitSignals, ArriveOnTheEventLoop)
+{
+    int asked = 0;
+    const QuitSignals quitSignals([&] { ++asked; });
+    for (const int signal : {SIGTERM, SIGINT}) {
+        asked = 0;
+        std::raise(signal);
+        EXPECT_EQ(asked, 0);
+        EXPECT_TRUE(WaitFor([&] { return asked == 1; }));
+    }
+}
