@@ -1,0 +1,199 @@
+#include "station/widgets/dialogs/client_failure_dialog.h"
+#include "station/widgets/dialogs/clock_window.h"
+#include "station/widgets/dialogs/entry_dialogs.h"
+#include "station/widgets/prompts.h"
+#include "station/widgets/widget_tools.h"
+#include "tests/support/wait_for.h"
+#include "tests/support/widgets/modal_script.h"
+#include "tests/support/widgets/widget_driver.h"
+#include "tests/support/windows/screenshot.h"
+
+#include <QCoreApplication>
+#include <QListView>
+#include <QMenu>
+#include <QMouseEvent>
+#include <QTemporaryDir>
+
+#include <gmock/gmock.h>
+
+namespace {
+
+TEST(HolidayDialog, StaysOpenUntilTheDateExists)
+{
+    CEnter_HolidayDateDialog dialog(nullptr);
+    ShowWindow(dialog);
+    SaveScreenshot(dialog, "widgets-holiday");
+    const struct {
+        QString month, day, problem;
+    } refused[] = {{"", "1", "не указан месяц"}, {"13", "1", "от 1 до 12"}, {"2", "", "не указан день"},
+                   {"2", "30", "до 29"},         {"4", "31", "до 30"},      {"5", "0", "до 31"}};
+    for (const auto& date : refused) {
+        ModalScript script;
+        script.Message(date.problem);
+        Type(dialog, "month", date.month);
+        Type(dialog, "day", date.day);
+        Click(dialog, "ok");
+        EXPECT_TRUE(dialog.isVisible());
+    }
+    Type(dialog, "month", "2");
+    Type(dialog, "day", "x299");
+    PressKey(Find(dialog, "day"), Qt::Key_Return);
+    EXPECT_EQ(dialog.result(), QDialog::Accepted);
+    EXPECT_EQ(std::pair(dialog.Day(), dialog.Month()), std::pair(29, 2));
+}
+
+TEST(NumberShiftDialog, NeedsAGroupAndNumbersThatFit)
+{
+    ModalScript script;
+    script.Dialog([](QWidget& window) {
+        Click(window, "ok");
+        Type(window, "groupId", "5");
+        Type(window, "shift", "4294967297");
+        Click(window, "ok");
+        Type(window, "shift", "1000");
+        Type(window, "region", "Север");
+        SaveScreenshot(window, "widgets-shift");
+        Click(window, "ok");
+    });
+    script.Message("не указан ID группы").Message("число должно быть");
+    CEnter_NumberShiftDialog dialog(nullptr);
+    ASSERT_TRUE(dialog.Run());
+    EXPECT_EQ(std::tuple(dialog.GroupId(), dialog.Shift(), dialog.Region()), std::tuple(5, 1000, QString("Сев")));
+}
+
+TEST(StringDialog, LimitsMasksAndTakesLines)
+{
+    using Mode = CGetStringDialog::Mode;
+    ModalScript script;
+    script.Dialog([](QWidget& window) {
+        Type(window, "text", "ab\ncdef");
+        Click(window, "ok");
+    });
+    EXPECT_EQ(AskString(nullptr, "old", "Текст", 5, Mode::MultiLine), "ab\r\ncd");
+    script.Dialog([](QWidget& window) {
+        Type(window, "text", "secret");
+        EXPECT_FALSE(Find<QLineEdit>(window, "text").displayText().contains("sec"));
+        PressKey(Find(window, "text"), Qt::Key_Return);
+    });
+    EXPECT_EQ(AskString(nullptr, {}, "Пароль", 4, Mode::Masked), "secr");
+    script.Dialog([](QWidget& window) { PressKey(window, Qt::Key_Escape); });
+    EXPECT_FALSE(AskString(nullptr, "old", "Текст"));
+}
+
+TEST(InPlaceEdit, CoversTheCellAndAcceptsOnEnter)
+{
+    const QRect cell(100, 120, 90, 20);
+    CEnterEditDialog dialog(nullptr, cell, {}, Qt::yellow);
+    ShowWindow(dialog);
+    EXPECT_EQ(dialog.geometry(), cell);
+    Type(dialog, "text", "08:30\n");
+    EXPECT_EQ(dialog.result(), QDialog::Accepted);
+    EXPECT_EQ(dialog.Text(), "08:30");
+}
+
+TEST(FormDialog, CanIgnoreEnterAndEscapeButNotTheCloseBox)
+{
+    FormDialog dialog(nullptr, "list", "Список");
+    dialog.Add(Row({"Имя", MakeEdit("name")}));
+    dialog.AddOkCancel();
+    dialog.IgnoreEnter();
+    dialog.IgnoreEscape();
+    ShowWindow(dialog);
+    PressKey(Find(dialog, "name"), Qt::Key_Return);
+    PressKey(Find(dialog, "name"), Qt::Key_Escape);
+    EXPECT_TRUE(dialog.isVisible());
+    EXPECT_TRUE(dialog.close());
+}
+
+TEST(Combo, SelectsByDataOrClears)
+{
+    QComboBox combo;
+    FillBalanceScheduleCombo(&combo, 9);
+    EXPECT_EQ(combo.currentText(), "никогда");
+    ComboSelectByItemData(&combo, 8);
+    EXPECT_EQ(combo.currentText(), "в воскресенье");
+    EXPECT_EQ(ComboGetSelectedItemData(&combo), 8);
+    ComboSelectByItemData(&combo, 99);
+    EXPECT_EQ(combo.currentIndex(), -1);
+}
+
+TEST(FileDialogs, MatchAnyCaseAddTheExtensionAndReturnFolders)
+{
+    const QTemporaryDir folder;
+    for (const char* name : {"PLAN.BMP", "notes.txt"})
+        QFile(folder.filePath(name)).open(QIODevice::WriteOnly);
+    const std::vector<FileFilter> filters{{"файл BMP (*.bmp)", "*.bmp;*.jpg"}, {"все файлы(*.*)", "*.*"}};
+    ModalScript script;
+    script.Dialog([](QWidget& window) {
+        const auto& list = Find<QListView>(window, "listView");
+        EXPECT_TRUE(WaitFor([&] { return list.model()->rowCount(list.rootIndex()) == 1; }));
+        EXPECT_EQ(list.model()->index(0, 0, list.rootIndex()).data(), "PLAN.BMP");
+    });
+    EXPECT_FALSE(ChooseFileToOpen(nullptr, "Открыть", folder.path(), filters));
+    script.File(folder.filePath("PLAN.BMP")).File(folder.filePath("new")).File(folder.path());
+    EXPECT_EQ(ChooseFileToOpen(nullptr, "Открыть", {}, filters), folder.filePath("PLAN.BMP"));
+    EXPECT_EQ(ChooseFileToSave(nullptr, "Сохранить", {}, filters), folder.filePath("new.bmp"));
+    EXPECT_EQ(ChooseFolderDialog(nullptr, {}), folder.path() + '/');
+}
+
+TEST(ModalScript, ReachesIntoSubMenus)
+{
+    QMenu menu;
+    menu.addMenu("Охрана")->addAction("Снять");
+    const QAction* zone = menu.addMenu("Зоны")->addAction("Зона 16");
+    ModalScript script;
+    script.Menu("Зона 16");
+    EXPECT_EQ(menu.exec({10, 10}), zone);
+}
+
+TEST(ClientFailureDialog, EnterExitsAndOnlySMakesAServer)
+{
+    Cask1_DIALOG dialog(nullptr);
+    ModalScript script;
+    script.Dialog([](QWidget& window) {
+        SaveScreenshot(window, "widgets-client-failure");
+        PressKey(window, Qt::Key_Return);
+    });
+    script.Dialog([](QWidget& window) { Click(window, "becomeServer"); });
+    EXPECT_EQ(dialog.exec(), QDialog::Accepted);
+    EXPECT_EQ(dialog.exec(), Cask1_DIALOG::kBecomeServer);
+}
+
+TEST(IpConfigWindow, ListsTheLoopbackAddress)
+{
+    QWidget owner;
+    ShowIpConfigConsole(&owner, true);
+    EXPECT_TRUE(TextOf(owner, "interfaces").contains("127.0.0.1"));
+}
+
+TEST(ClockWindow, OnlyTheWholeChordOpensTheStatusSheet)
+{
+    CClockDialog clock(nullptr, [] {
+        return StationSwitches{.operatorId = 0x1A, .holdsU = true, .commandRing = {0, 7}, .commandRingFlags = 0x8002};
+    });
+    ShowWindow(clock);
+    clock.UpdateClock(" 12:34:56 ");
+    SaveScreenshot(clock, "widgets-clock");
+    const QSize compact = clock.size();
+    const auto chord = [&](Qt::KeyboardModifiers keys) {
+        QMouseEvent event(QEvent::MouseButtonDblClick, {5, 5}, Qt::MiddleButton,
+                          Qt::LeftButton | Qt::RightButton | Qt::MiddleButton, keys);
+        QCoreApplication::sendEvent(&clock, &event);
+    };
+    chord({});
+    EXPECT_EQ(clock.ShownText(), "12:34:56");
+    chord(Qt::ControlModifier);
+    SaveScreenshot(clock, "widgets-status-sheet");
+    for (const char* piece : {"оп=001a", "N=1   U=0   A=1", "net=client", "\n. 7 . ", "F: f_____________1_"})
+        EXPECT_TRUE(clock.ShownText().contains(piece)) << piece;
+    chord(Qt::ControlModifier);
+    EXPECT_EQ(clock.size(), compact);
+
+    TurnWheel(clock, 8);
+    const QSize smallest = clock.size();
+    EXPECT_LT(smallest.width(), compact.width());
+    TurnWheel(clock, 5);
+    EXPECT_EQ(clock.size(), smallest);
+}
+
+} // namespace
