@@ -1,0 +1,135 @@
+#include "receiver/devices/device_intake.h"
+
+#include "platform/clock.h"
+#include "receiver/devices/device_sessions.h"
+#include "receiver/devices/packets/packet24.h"
+#include "receiver/devices/packets/packet28.h"
+
+namespace {
+
+constexpr auto kRefreshPeriod = 1s;
+
+/// Whether a command written to the connection would reach the device that the message is about.
+bool CameFromDeviceItself(const s_received_message_item& item)
+{
+    const auto& record = item.m_record;
+    return !record.CHAN.srcRetr_ && !record.CHAN.srcOrpu_ && !record.noFeedBack && item.m_instList.isEmpty();
+}
+
+} // namespace
+
+DeviceIntake::DeviceIntake(s_shared_state& shared, s_device_sessions& sessions, e_transport transport, int serverNumber)
+    : m_shared(shared), m_sessions(sessions), m_transport(transport), m_serverNumber(serverNumber),
+      m_refreshTimer(s_TickTimer::Expired(kRefreshPeriod))
+{
+}
+
+bool DeviceIntake::RefreshSettings()
+{
+    if (!m_refreshTimer.RestartIfExpired())
+        return false;
+    ++m_refreshCount;
+
+    const auto published = FindServerPortSetting(m_shared.commonSettings.Get(), m_serverNumber, m_transport);
+    const auto previous = std::exchange(m_setting, published.value_or(s_server_port_setting{}));
+    m_rule = m_shared.securityRules.Get().RuleInForce(m_setting.security_guid);
+    const s_cipher_keys keys = m_shared.keys.Get();
+    m_context = {m_rule.adminpass, keys.device, keys.relay, m_shared.instanceId};
+    return m_setting.ison != previous.ison || m_setting.port != previous.port;
+}
+
+s_decode_result DeviceIntake::DecodeDeviceBuffer(const QByteArray& buffer, const PacketOrigin& origin)
+{
+    ParsedPacket packet = ParseDevicePacket(buffer, m_context);
+    if (!packet.found)
+        return {packet.end};
+    PassRawData(packet.rawData, origin.socketUid);
+
+    std::erase_if(packet.messages, [this](const auto& message) { return !Admits(message); });
+    // Only '(' packets have refused entries, and one of them refuses the whole packet.
+    if (std::erase_if(packet.messages, [](const auto& message) { return message.m_not_message_mark; }) > 0)
+        packet.answer28->m_status = Answer28Status::Refused;
+
+    Items items = MakeItems(packet, QByteArray(buffer.constData(), packet.end), origin);
+    for (const auto& item : items)
+        UpdateSession(item);
+    const bool accepted = !packet.answer28 || packet.answer28->m_status == Answer28Status::Accepted;
+    const bool noRoom = accepted && !items.empty() && !m_shared.StoreReceived(std::move(items));
+    return {packet.end, noRoom ? QByteArray() : MakeAnswer(packet), !packet.messages.empty()};
+}
+
+bool DeviceIntake::Admits(const s_parsed_message& message) const
+{
+    const auto& record = message.m_record;
+    // A relayed record brings its own protocol byte, which may be anything.
+    const bool fromDevice = record.HDR == kProtocol24 || record.HDR == kProtocol26 || record.HDR == kProtocol28;
+    return fromDevice && !message.m_skip_mark && m_rule.AdmitsGroup(record.CONT.atr.uniqnum.address.gr);
+}
+
+QByteArray DeviceIntake::MakeAnswer(const ParsedPacket& packet) const
+{
+    if (packet.answer28) {
+        const bool refused = packet.answer28->m_status == Answer28Status::Refused;
+        const bool due = refused ? m_transport == e_transport::Tcp : !packet.messages.empty();
+        return due ? MakeAnswerPacket28(m_rule.adminpass, *packet.answer28, m_context.deviceKey) : QByteArray();
+    }
+    // The first entry stands for its packet, under the number that the device knows: before the rule rewrites it.
+    QByteArray answer;
+    for (const auto& message : packet.messages) {
+        if (message.m_record.PackMesIndex == 0 && message.m_record.HDR != kProtocol28)
+            answer = MakeAnswer2426(m_rule.adminpass, message.m_record);
+    }
+    return answer;
+}
+
+DeviceIntake::Items DeviceIntake::MakeItems(const ParsedPacket& packet, const QByteArray& bytes,
+                                            const PacketOrigin& origin) const
+{
+    const QDateTime now = platform::UtcNow();
+    Items items;
+    for (const auto& message : packet.messages) {
+        auto& item = items.emplace_back(s_received_message_item{
+            .m_invalid = false,
+            .m_record = message.m_record,
+            .m_raw16 = message.m_raw28,
+            .m_raw8 = message.m_raw26,
+            .m_instList = message.m_inst_list,
+            .m_socketUid = origin.socketUid,
+            .m_receivedUtc = now,
+            .m_senderHost = origin.host,
+            .m_senderPort = origin.port,
+            .m_transport = m_transport,
+            .m_serverNumber = m_serverNumber,
+            .m_packet = message.m_record.PackMesIndex == 0 ? bytes : QByteArray(),
+            .m_ruleGuid = m_rule.m_guid,
+        });
+        item.Correct_m_time_dev_was_old();
+        item.m_record.CONT.time_dev_utc.SetIfEmpty(now);
+        item.m_record.m_AdminPassw_fromIPReceiver = m_rule.adminpass;
+        m_rule.ApplyPostReplace(item.m_record);
+    }
+    return items;
+}
+
+void DeviceIntake::UpdateSession(const s_received_message_item& item)
+{
+    if (m_transport != e_transport::Tcp || !CameFromDeviceItself(item))
+        return;
+    m_sessions.UpdateSessionFromMessage(item.m_record.CONT.atr.uniqnum,
+                                        {.m_sock_uid = item.m_socketUid,
+                                         .m_far_host = item.m_senderHost,
+                                         .m_far_port = item.m_senderPort,
+                                         .m_thread_ident_number = quint64(m_serverNumber),
+                                         .protocol = m_transport,
+                                         .m_HDR = item.m_record.HDR,
+                                         .m_adminpass = m_rule.adminpass});
+}
+
+void DeviceIntake::PassRawData(const QByteArray& data, quint64 socketUid)
+{
+    if (data.isEmpty())
+        return;
+    const auto session = m_sessions.FindSessionBySockUid(socketUid);
+    if (session && session->m_ident == m_shared.programmingTarget.Get())
+        m_shared.deviceRawData.Push(data);
+}

@@ -1,0 +1,62 @@
+#pragma once
+
+#include "common/tick_timer.h"
+#include "receiver/devices/packets/device_packet.h"
+#include "receiver/transport/shared_state.h"
+
+class s_device_sessions;
+
+/// Where a packet came from.
+struct PacketOrigin {
+    QHostAddress host;
+    quint16 port = 0;
+    quint64 socketUid = 0; ///< 0 over UDP.
+};
+
+struct s_decode_result {
+    int end = 0;              ///< How many bytes to drop; 0 when the packet is not complete yet.
+    QByteArray answer;        ///< For the device, unless empty.
+    bool hadMessages = false; ///< The rule admitted a message, whether or not it could be stored.
+};
+
+/// What the UDP and TCP device servers have in common: the settings of one port, and the road from received bytes to
+/// the incoming list. For the server's own thread.
+class DeviceIntake {
+public:
+    DeviceIntake(s_shared_state& shared, s_device_sessions& sessions, e_transport transport, int serverNumber);
+
+    /// Takes over the published settings, at first and then once a second. The port and its rule come together,
+    /// so no packet is ever judged by a stand-in rule. True when the port or its switch has changed.
+    bool RefreshSettings();
+    std::chrono::milliseconds TimeToRefresh() const { return m_refreshTimer.TimeToExpiry(); }
+    /// Grows by one every second for as long as the server's loop turns. From any thread.
+    int AliveCounter() const { return m_refreshCount; }
+
+    /// 0 while the server is off.
+    quint16 Port() const { return m_setting.ison ? m_setting.port : 0; }
+    const PacketContext& Context() const { return m_context; }
+
+    /// Deals with the packet or the garbage at the head of `buffer`. Only a packet whose messages are all on the
+    /// incoming list is answered as accepted: a device that gets no such answer sends it again.
+    s_decode_result DecodeDeviceBuffer(const QByteArray& buffer, const PacketOrigin& origin);
+
+private:
+    using Items = std::vector<s_received_message_item>;
+
+    bool Admits(const s_parsed_message& message) const;
+    QByteArray MakeAnswer(const ParsedPacket& packet) const;
+    Items MakeItems(const ParsedPacket& packet, const QByteArray& bytes, const PacketOrigin& origin) const;
+    void UpdateSession(const s_received_message_item& item);
+    void PassRawData(const QByteArray& data, quint64 socketUid);
+
+    s_shared_state& m_shared;
+    s_device_sessions& m_sessions;
+    const e_transport m_transport;
+    const int m_serverNumber;
+
+    s_TickTimer m_refreshTimer;
+    std::atomic<int> m_refreshCount = 0;
+    s_server_port_setting m_setting;
+    s_kyrel_security_rule m_rule;
+    PacketContext m_context;
+};

@@ -1,0 +1,130 @@
+#include "receiver/devices/packets/packet24.h"
+
+#include "common/byte_io.h"
+#include "common/command_frame.h"
+#include "common/crc16.h"
+#include "receiver/devices/packets/device_id.h"
+#include "receiver/devices/packets/packet_fields.h"
+#include "receiver/devices/packets/record_scrambler.h"
+#include "receiver/devices/packets/six_bytes.h"
+
+namespace {
+
+enum PacketType : quint8 {
+    kScrambled = 1,
+    kAcknowledgement = 3,
+    kScrambledWithImei = 4,
+    kMasked = 7,
+    kMaskedWithGroupBits = 11,
+};
+
+constexpr int kHeadSize = 3;
+
+s_decoded_six_bytes CommonRecord(quint8 type)
+{
+    s_decoded_six_bytes record;
+    record.HDR = kProtocol24;
+    record.PackVariant = type;
+    record.noFeedBack = true;
+    record.CHAN.CanPRI = kDirectChannel;
+    return record;
+}
+
+/// `entry` is the six message bytes, the series byte and, in type 11, the group bits.
+void AddMessage(ParsedPacket& result, s_decoded_six_bytes record, const QByteArray& entry)
+{
+    ByteReader reader(entry);
+    const SixBytes message = ReadSixBytes(reader);
+    const bool series = reader.U8() != 0;
+    record.CHAN.Low4BitsForPID = reader.AtEnd() ? 0 : GroupBits(reader.U8());
+    record.PackMesIndex = static_cast<quint8>(result.messages.size());
+    if (DecodeSixBytes(message, record, series, record.CHAN.Low4BitsForPID))
+        result.messages.push_back({record});
+}
+
+ParsedPacket ReadScrambled(const QByteArray& packet, quint8 type, quint32 adminpass)
+{
+    auto record = CommonRecord(type);
+    record.CHAN.CanPER = 1;
+    record.CHAN.SigLvlGSM = 1;
+    ByteReader reader(packet.chopped(kCrcSize), kHeadSize);
+    if (type == kScrambledWithImei) {
+        record.CONT.atr.uniqnum.IMEIorMAC = DeviceIdFromBytes(reader.Bytes(kDeviceIdFieldSize), record.CHAN.CanPER);
+        reader.Skip(6);
+    } else {
+        reader.Skip(10);
+    }
+    record.CHAN.PackID = reader.U16();
+    if (reader.AtEnd() || !EndsWithCrc16(packet))
+        return ParsedPacket::Garbage(1);
+
+    auto result = ParsedPacket::Whole(packet.size());
+    if (reader.Remaining() % kScrambledRecordSize != 0)
+        return result;
+    while (!reader.AtEnd()) {
+        if (const auto entry = DescrambleRecord(reader.Bytes(kScrambledRecordSize), adminpass))
+            AddMessage(result, record, *entry);
+    }
+    return result;
+}
+
+ParsedPacket ReadMasked(const QByteArray& packet, quint8 type, quint32 adminpass)
+{
+    ByteReader reader(packet.chopped(kCrcSize), kHeadSize);
+    const QByteArray idField = reader.Bytes(kDeviceIdFieldSize);
+    const quint32 group = reader.U32Be();
+    const quint8 channelAndLevel = reader.U8();
+    const quint16 packId = reader.U16();
+    QByteArray entries = reader.Bytes(reader.Remaining() - 1);
+    unsigned maskIndex = reader.U8();
+    const int entrySize = type == kMasked ? 7 : 8;
+    if (!reader.Ok() || entries.size() % entrySize != 0 || !EndsWithCrc16(packet, adminpass))
+        return ParsedPacket::Garbage(1);
+
+    // The last byte on the wire of each header number joins the mask.
+    const int headerMask = idField.back() ^ (group & 0xFF) ^ (packId >> 8);
+    for (char& byte : entries)
+        byte = static_cast<char>(byte ^ headerMask ^ EntryMask(maskIndex++));
+
+    auto record = CommonRecord(type);
+    record.CHAN.CanPER = channelAndLevel & 0x0F;
+    if (record.CHAN.CanPER != kEthernetChannel)
+        record.CHAN.SigLvlGSM = 2 * ((channelAndLevel >> 4) & 7) + 1;
+    record.CHAN.PackID = packId;
+    record.CONT.atr.uniqnum.IMEIorMAC = DeviceIdFromBytes(idField, record.CHAN.CanPER);
+    record.CONT.atr.uniqnum.address.gr = group;
+
+    auto result = ParsedPacket::Whole(packet.size());
+    for (int offset = 0; offset < entries.size(); offset += entrySize)
+        AddMessage(result, record, entries.mid(offset, entrySize));
+    return result;
+}
+
+} // namespace
+
+ParsedPacket ParsePacket24(const QByteArray& buffer, const PacketContext& context)
+{
+    ByteReader head(buffer, 1);
+    const quint8 type = head.U8();
+    const bool scrambled = type == kScrambled || type == kScrambledWithImei;
+    if (head.Ok() && !scrambled && type != kMasked && type != kMaskedWithGroupBits)
+        return ParsedPacket::Garbage(1);
+    const int size = kHeadSize + head.U8() + kCrcSize;
+    if (buffer.size() < size)
+        return ParsedPacket::Incomplete();
+
+    const QByteArray packet = ByteReader(buffer).Bytes(size);
+    return scrambled ? ReadScrambled(packet, type, context.adminpass) : ReadMasked(packet, type, context.adminpass);
+}
+
+QByteArray MakeAnswer2426(quint32 adminpass, const s_decoded_six_bytes& record)
+{
+    if (record.HDR != kProtocol24 && record.HDR != kProtocol26)
+        return {};
+    constexpr quint8 kLength = 4;
+    const auto object = static_cast<quint16>(record.HDR == kProtocol26 ? record.CONT.atr.uniqnum.address.n : 0);
+    const QByteArray answer =
+        ByteWriter().U8(kProtocol24).U8(kAcknowledgement).U8(kLength).U16(object).U16(record.CHAN.PackID).Data();
+    const bool plainCrc = record.HDR == kProtocol24 && record.PackVariant == kScrambled;
+    return plainCrc ? WithCrc16(answer) : WithCrc16(answer, adminpass);
+}

@@ -1,0 +1,100 @@
+#include "receiver/devices/udp_device_server.h"
+
+#include <QNetworkProxy>
+#include <QUdpSocket>
+
+namespace {
+
+constexpr auto kBindRetryPeriod = 1s;
+constexpr int kLongestDatagram = 20000;
+
+// Garbage full of false packet heads is expensive to sift, and other devices are waiting.
+constexpr auto kDatagramBudget = 300ms;
+
+// Under a flood the loop must still get round to its settings.
+constexpr int kDatagramsPerPass = 256;
+
+// After a power cut a whole district reports at once. The system may grant less.
+constexpr int kSystemBufferSize = 4 << 20;
+
+} // namespace
+
+C_UDP_devices_server_thread::C_UDP_devices_server_thread(s_shared_state& shared, s_device_sessions& sessions, int index,
+                                                         QObject* parent)
+    : CWorkerThread(parent), m_index(index), m_intake(shared, sessions, e_transport::Udp, index),
+      m_readBuffer(kLongestDatagram, 0)
+{
+}
+
+C_UDP_devices_server_thread::~C_UDP_devices_server_thread()
+{
+    Stop();
+}
+
+void C_UDP_devices_server_thread::run()
+{
+    auto bindTimer = s_TickTimer::Expired(kBindRetryPeriod);
+    do {
+        if (m_intake.RefreshSettings()) {
+            qDebug("udp server [%d] RecreateUDPsock() - settings have changed", m_index);
+            Unbind();
+            bindTimer.ForceExpired();
+        }
+        if (!m_socket && m_intake.Port() != 0 && bindTimer.RestartIfExpired())
+            Bind();
+        if (m_socket)
+            ReadDatagrams();
+    } while (WaitForWork(m_intake.TimeToRefresh()));
+    Unbind();
+    qDebug("C_UDP_devices_server_thread::run()  done");
+}
+
+void C_UDP_devices_server_thread::Bind()
+{
+    auto socket = std::make_unique<QUdpSocket>();
+    socket->setProxy(QNetworkProxy::NoProxy);
+    const bool bound = socket->bind(QHostAddress::AnyIPv4, m_intake.Port());
+    qDebug("udp server [%d] - bind - %s", m_index, bound ? "ok" : "false");
+    if (!bound)
+        return;
+    socket->setSocketOption(QAbstractSocket::ReceiveBufferSizeSocketOption, kSystemBufferSize);
+    connect(socket.get(), &QUdpSocket::readyRead, socket.get(), [this] { Wake(); });
+    m_socket = std::move(socket);
+    m_bound = true;
+}
+
+void C_UDP_devices_server_thread::Unbind()
+{
+    m_socket.reset();
+    m_bound = false;
+}
+
+void C_UDP_devices_server_thread::ReadDatagrams()
+{
+    // An empty datagram is pending too, and blocks the port until it is read.
+    for (int count = 0; m_socket->hasPendingDatagrams(); ++count) {
+        if (count == kDatagramsPerPass || isInterruptionRequested()) {
+            Wake();
+            return;
+        }
+        PacketOrigin origin;
+        const qint64 size =
+            m_socket->readDatagram(m_readBuffer.data(), m_readBuffer.size(), &origin.host, &origin.port);
+        if (size > 0)
+            DecodeDatagram(QByteArray(m_readBuffer.constData(), static_cast<int>(size)), origin);
+    }
+}
+
+void C_UDP_devices_server_thread::DecodeDatagram(QByteArray datagram, const PacketOrigin& origin)
+{
+    const s_TickTimer budget(kDatagramBudget);
+    while (!datagram.isEmpty()) {
+        const s_decode_result result = m_intake.DecodeDeviceBuffer(datagram, origin);
+        if (!result.answer.isEmpty())
+            m_socket->writeDatagram(result.answer, origin.host, origin.port);
+        if (budget.IsExpired())
+            return;
+        // No more is coming, so an incomplete packet is a false start.
+        datagram.remove(0, std::max(result.end, 1));
+    }
+}
