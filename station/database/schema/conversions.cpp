@@ -76,7 +76,7 @@ void CopyZoneTexts(Database& db)
 {
     db.Execute("delete from OBJZ_ADD_EVE_NEW");
     for (const auto& [address, packed] : ReadObjectTexts(db, "OBJZ_ADDEVE", "ADDEVENTZ")) {
-        for (const auto& [zone, texts] : ParseOldAddEventsLines(packed)) {
+        for (const auto& [zone, texts] : ParseOldZoneTexts(packed)) {
             db.Execute("insert into OBJZ_ADD_EVE_NEW (NOMER, RAZDEL, ZONE, BREAK_TEXT, BREAK_COLOR, BREAK_QUIT, "
                        "RESTORE_TEXT, RESTORE_COLOR, RESTORE_QUIT) values (?, ?, ?, ?, ?, ?, ?, ?, 0)",
                        {address.NOMER, address.RAZDEL, zone, SqlCut(texts.breakText, kZoneTextLength), texts.breakColor,

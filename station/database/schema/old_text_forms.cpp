@@ -19,7 +19,7 @@ long long LeadingNumber(const QString& field)
 
 } // namespace
 
-std::map<int, OldZoneText> ParseOldAddEventsLines(const QString& text)
+std::map<int, OldZoneText> ParseOldZoneTexts(const QString& text)
 {
     static const QRegularExpression head(R"(^\d\|)");
     static const QRegularExpression entry(R"((\d)\|(\d)\|(\d)\|([^|]*)\|)");

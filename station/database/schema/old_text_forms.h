@@ -18,7 +18,7 @@ struct OldZoneText {
 
 /// Reads OBJZ_ADDEVE.ADDEVENTZ: a count, then "zone|quit|colour|break~restore|" for each zone. The result is
 /// keyed by zone number from 1.
-std::map<int, OldZoneText> ParseOldAddEventsLines(const QString& text);
+std::map<int, OldZoneText> ParseOldZoneTexts(const QString& text);
 
 struct OldObjectUser {
     int numberInDevice = 0;

@@ -120,9 +120,10 @@ QString InsertJournalRow()
         .arg(Declarations(columns), Names(columns), Variables(columns));
 }
 
+// Here and below "+ 0" keeps the optimiser off an index that would lead it through the whole journal.
 QString ValidAddressCondition()
 {
-    return QString("RAZDEL between 1 and %1 and NOMER between 1 and %2")
+    return QString("RAZDEL + 0 between 1 and %1 and NOMER + 0 between 1 and %2")
         .arg(s_ObjAddr::kMaxPartition)
         .arg(s_ObjAddr::kMaxObjectNumber);
 }
@@ -151,7 +152,7 @@ QString UnacknowledgedObjects()
             MESSAGE_ID_FROM_INCL = coalesce(MESSAGE_ID_FROM_INCL, 0);
             for select NOMER, RAZDEL from MESS_LOG
                 where MESSAGE_ID >= :MESSAGE_ID_FROM_INCL and QUIT_REASON = 4 /* not acknowledged */ and %1
-                order by MESSAGE_ID into :NOMER, :RAZDEL
+                order by MESSAGE_ID + 0 into :NOMER, :RAZDEL
             do suspend;
         end)")
         .arg(ValidAddressCondition());

@@ -36,7 +36,8 @@ TableDefinition Journal()
             notInserted + JournalWrittenColumns(),
             {
                 {"PK_MESS_LOG", {"MESSAGE_ID"}, Unique},
-                // Every workstation asks for the largest id once a second.
+                // Every workstation asks for the largest id and the latest acknowledgement once a second.
+                {"IX_MLOG_EDITING_DESC", {"MESS_LOG_EDITING_UTC"}, Descending},
                 {"IX_MLOG_ID_DESC", {"MESSAGE_ID"}, Descending},
                 {"PK_MLOG_NOMER", {"NOMER"}},
                 {"PK_MLOG_RAZDEL", {"RAZDEL"}},
@@ -443,6 +444,9 @@ std::vector<TableDefinition> WithChangeTimeIndices(std::vector<TableDefinition> 
     for (TableDefinition& table : tables) {
         if (std::ranges::count(kChangeTrackedTables, QString(table.name)) > 0)
             table.indices.push_back({QString(table.name) + "_UTCX", {kChangeTime.name}});
+        // The others are small enough to be read whole by the poll for the latest change.
+        if (table.name == QString("OBJECTS") || table.name == QString("WS_LAM_POS"))
+            table.indices.push_back({QString(table.name) + "_UTC_DESC", {kChangeTime.name}, Descending});
     }
     return tables;
 }
