@@ -6,6 +6,9 @@
 
 namespace {
 
+// The largest dialogs must fit 1280x1024 whatever font the desktop proposes.
+constexpr int kDialogFontPixels = 13;
+
 QFont PixelFont(const QString& family, QFont::StyleHint fallback, int pixels, QFont::Weight weight)
 {
     QFont font(family);
@@ -20,6 +23,7 @@ QFont PixelFont(const QString& family, QFont::StyleHint fallback, int pixels, QF
 void ApplyStationLook()
 {
     QApplication::setStyle("Fusion");
+    QApplication::setFont(SansFont(kDialogFontPixels));
     auto* translator = new QTranslator(qApp);
     if (translator->load("qtbase_ru", QLibraryInfo::location(QLibraryInfo::TranslationsPath)))
         QApplication::installTranslator(translator);

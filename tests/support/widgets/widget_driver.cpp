@@ -1,5 +1,7 @@
 #include "tests/support/widgets/widget_driver.h"
 
+#include "station/widgets/look.h"
+
 #include <QAbstractButton>
 #include <QAction>
 #include <QApplication>
@@ -15,6 +17,12 @@
 namespace {
 
 constexpr int kWheelNotch = 120;
+
+/// Windows under test have the fonts and sizes that they have in the station.
+class StationLook : public testing::Environment {
+    void SetUp() override { ApplyStationLook(); }
+};
+[[maybe_unused]] const auto* const kStationLook = testing::AddGlobalTestEnvironment(new StationLook);
 
 template <class Control>
 Control& FindUsable(const QWidget& window, const QString& name)
