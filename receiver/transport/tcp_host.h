@@ -20,7 +20,7 @@ public:
     bool IsListening() const;
 
     /// Registers the connections that have come in and refuses those beyond the maximum. A full container
-    /// stops listening.
+    /// stops listening. Call it on every pass.
     SockUids AcceptNewConnections(int maxConnections);
 
     /// Closes the listening socket and every connection.

@@ -1,0 +1,224 @@
+#include "receiver/transport/loop_waker.h"
+#include "receiver/transport/tcp_client_socket.h"
+#include "receiver/transport/tcp_host.h"
+#include "tests/support/free_port.h"
+#include "tests/support/test_clock.h"
+#include "tests/support/wait_for.h"
+
+#include <QElapsedTimer>
+#include <QTcpServer>
+#include <QTcpSocket>
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr int kMaxConnections = 2;
+constexpr s_tcp_limits kLimits{.receiveMaximum = 16, .sendMaximum = 100000};
+
+class HostTest : public testing::Test {
+protected:
+    void SetUp() override
+    {
+        host.ListenOrRecreate(port, kMaxConnections);
+        ASSERT_TRUE(host.IsListening());
+    }
+
+    static bool Dial(QTcpSocket& peer, quint16 port)
+    {
+        peer.connectToHost(QHostAddress::LocalHost, port);
+        return peer.waitForConnected();
+    }
+
+    SOCK_UID Accept(QTcpSocket& peer)
+    {
+        EXPECT_TRUE(Dial(peer, port));
+        SockUids accepted;
+        EXPECT_TRUE(WaitFor([&] { return !(accepted = host.AcceptNewConnections(kMaxConnections)).empty(); }));
+        return accepted.at(0);
+    }
+
+    bool Buffers(SOCK_UID uid, size_t count)
+    {
+        return WaitFor([&] {
+            host.ReadAllSockets();
+            return host.ReceivedSize(uid) == count;
+        });
+    }
+
+    TestClock clock;
+    CLoopWaker waker;
+    CTcpServerVyx_host host{kLimits, waker};
+    const quint16 port = FreePort();
+    QTcpSocket device;
+};
+
+TEST_F(HostTest, CountsTrafficInBothDirections)
+{
+    const SOCK_UID uid = Accept(device);
+    device.write("hello");
+    ASSERT_TRUE(Buffers(uid, 5));
+    EXPECT_EQ(host.WriteToSock(uid, "ack"), 3);
+    EXPECT_EQ(host.WriteToSock(uid + 1, "ack"), -1);
+    ASSERT_TRUE(WaitFor([&] { return device.bytesAvailable() == 3; }));
+
+    const s_sock_info info = host.GetSockInfo(uid).value();
+    EXPECT_EQ(info.bytesReceived, 5u);
+    EXPECT_EQ(info.bytesSent, 3u);
+    EXPECT_EQ(info.peerAddress, QHostAddress(QHostAddress::LocalHost));
+    EXPECT_EQ(info.peerPort, device.localPort());
+}
+
+TEST_F(HostTest, DeviceThatHangsUpStaysUntilItsBytesHaveBeenSeen)
+{
+    const SOCK_UID uid = Accept(device);
+    device.write("0123456789abcdefREST");
+    device.disconnectFromHost();
+    ASSERT_TRUE(WaitFor([&] { return !host.IsConnected(uid); }));
+    EXPECT_TRUE(host.CloseDeadSockets().empty());
+
+    EXPECT_EQ(host.ReadAllSockets(), SockUids{uid});
+    EXPECT_TRUE(host.CloseDeadSockets().empty());
+    EXPECT_EQ(host.PeekReceived(uid), "0123456789abcdef");
+    host.DropReceived(uid, 16);
+    EXPECT_TRUE(host.CloseDeadSockets().empty());
+
+    host.ReadAllSockets();
+    EXPECT_EQ(host.WriteToSock(uid, "ack"), -1);
+    EXPECT_EQ(host.PeekReceived(uid), "REST");
+    EXPECT_EQ(host.CloseDeadSockets(), SockUids{uid});
+    EXPECT_FALSE(host.GetSockInfo(uid));
+}
+
+TEST_F(HostTest, FailedAnswerDoesNotCostReceivedBytes)
+{
+    const SOCK_UID uid = Accept(device);
+    device.write("alarm");
+    device.flush();
+    RunEventsFor(100ms);
+    device.abort();
+
+    QElapsedTimer limit;
+    limit.start();
+    while (host.WriteToSock(uid, "ack") > 0)
+        ASSERT_FALSE(limit.hasExpired(20000));
+    host.ReadAllSockets();
+    EXPECT_EQ(host.PeekReceived(uid), "alarm");
+}
+
+TEST_F(HostTest, WritesToAPeerThatNeverReadsAreBounded)
+{
+    device.setReadBufferSize(1);
+    const SOCK_UID uid = Accept(device);
+    const QByteArray block(10000, 'x');
+    for (int written = 0; host.WriteToSock(uid, block) > 0; ++written)
+        ASSERT_LT(written, 10000);
+    EXPECT_TRUE(host.IsConnected(uid));
+    EXPECT_GE(host.UnsentBytes(uid), kLimits.sendMaximum);
+    EXPECT_LT(host.UnsentBytes(uid), kLimits.sendMaximum + block.size());
+}
+
+TEST_F(HostTest, TimersTellStuckBytesFromASilentPeer)
+{
+    const SOCK_UID uid = Accept(device);
+    clock.Advance(59s);
+    EXPECT_FALSE(host.GetSockTimersState(uid).stale);
+
+    device.write("ab");
+    ASSERT_TRUE(Buffers(uid, 2));
+    clock.Advance(4s);
+    device.write("c");
+    ASSERT_TRUE(Buffers(uid, 3));
+    EXPECT_FALSE(host.GetSockTimersState(uid).stale);
+    clock.Advance(2s);
+    EXPECT_TRUE(host.GetSockTimersState(uid).stale);
+    EXPECT_FALSE(host.GetSockTimersState(uid).silent);
+    host.DropReceived(uid, 1);
+    EXPECT_FALSE(host.GetSockTimersState(uid).stale);
+
+    clock.Advance(59s);
+    EXPECT_TRUE(host.GetSockTimersState(uid).silent);
+    host.RestartSilenceTimer(uid);
+    EXPECT_FALSE(host.GetSockTimersState(uid).silent);
+
+    host.ApplyTimeouts({.silenceTimeout = 2s});
+    clock.Advance(3s);
+    EXPECT_TRUE(host.GetSockTimersState(uid).silent);
+}
+
+TEST_F(HostTest, FullHostListensAgainOnceThereIsRoom)
+{
+    QTcpSocket second, third;
+    const SOCK_UID first = Accept(device);
+    EXPECT_GT(Accept(second), first);
+    host.ListenOrRecreate(port, kMaxConnections);
+    EXPECT_FALSE(Dial(third, port));
+
+    device.abort();
+    ASSERT_TRUE(WaitFor([&] { return !host.CloseDeadSockets().empty(); }));
+    host.ListenOrRecreate(port, kMaxConnections);
+    Accept(third);
+}
+
+TEST_F(HostTest, ReopeningThePortLosesNoConnection)
+{
+    ASSERT_TRUE(Dial(device, port));
+    host.RequestRecreate();
+    host.ListenOrRecreate(port, kMaxConnections);
+    const SockUids accepted = host.AcceptNewConnections(kMaxConnections);
+    ASSERT_EQ(accepted.size(), 1u);
+
+    const quint16 otherPort = FreePort();
+    host.ListenOrRecreate(otherPort, kMaxConnections);
+    QTcpSocket late;
+    EXPECT_FALSE(Dial(late, port));
+    EXPECT_TRUE(Dial(late, otherPort));
+    EXPECT_EQ(host.WriteToSock(accepted[0], "still here"), 10);
+}
+
+TEST_F(HostTest, TakenPortIsTriedAgain)
+{
+    CTcpServerVyx_host rival(kLimits, waker);
+    rival.ListenOrRecreate(port, 1);
+    EXPECT_FALSE(rival.IsListening());
+    host.RestartEntire();
+    rival.ListenOrRecreate(port, 1);
+    EXPECT_TRUE(rival.IsListening());
+}
+
+TEST(ClientSocket, HopelessAttemptsEndWithoutWaitingForTheTimeout)
+{
+    const TestClock frozen;
+    CLoopWaker waker;
+    CTcpServerVyx_client_socket client({}, waker);
+    EXPECT_FALSE(client.ConnectToHostWait("127.0.0.1", FreePort(), 8s));
+    EXPECT_FALSE(client.ConnectToHostWait("localhost", FreePort(), 8s));
+    EXPECT_FALSE(client.ConnectToHostWait("", 80, 8s));
+    EXPECT_FALSE(client.ConnectToHostWait("localhost", 0, 8s));
+    EXPECT_EQ(client.SocketCount(), 0);
+    EXPECT_FALSE(client.Write("x"));
+}
+
+TEST(ClientSocket, StalledPeerIsNoticedAndFlushedLater)
+{
+    QTcpServer station;
+    ASSERT_TRUE(station.listen(QHostAddress::LocalHost));
+    CLoopWaker waker;
+    CTcpServerVyx_client_socket client({}, waker);
+    station.pauseAccepting();
+    ASSERT_TRUE(client.ConnectToHostWait("localhost", station.serverPort(), 20s));
+
+    qint64 written = 0;
+    do {
+        for (; client.KeepsUp(); written += 4096)
+            ASSERT_TRUE(client.Write(QByteArray(4096, 'x')));
+    } while (client.FlushWait(50ms));
+
+    station.resumeAccepting();
+    ASSERT_TRUE(client.FlushWait(20s));
+    client.CloseAllSockets();
+    QTcpSocket* const peer = station.nextPendingConnection();
+    EXPECT_TRUE(WaitFor([&] { return peer->bytesAvailable() == written; }));
+}
+
+} // namespace
