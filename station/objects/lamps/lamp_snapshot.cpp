@@ -1,0 +1,168 @@
+#include "station/objects/lamps/lamp_snapshot.h"
+
+#include "common/byte_io.h"
+#include "platform/files.h"
+#include "platform/installation.h"
+#include "station/core/json.h"
+#include "station/core/rights/workstation_number.h"
+#include "station/objects/objects_list.h"
+
+namespace {
+
+using Entry = s_LampSnapshotEntry;
+
+constexpr auto kFileName = "snap_shot.json";
+constexpr auto kOldFileName = "snapshot.sso";
+constexpr int kOldHeaderSize = 5;
+constexpr int kOldEntriesSize = ObjectNumbering::kSlots * 26;
+
+constexpr std::pair<Entry::Flag, const char*> kFlagKeys[] = {
+    {Entry::Armed, "f_IsZv"},         {Entry::TestLost, "f_TestA"}, {Entry::ProtectionLost, "f_ZrvA"},
+    {Entry::Fire, "f_Fire1"},         {Entry::MainsDown, "f_220D"}, {Entry::BatteryDown, "f_AccD"},
+    {Entry::TimeTableAlarm, "f_TTA"},
+};
+
+constexpr std::pair<Entry::Flag, LampFlag> kLampFlags[] = {
+    {Entry::Fire, LampFlag::Fire},
+    {Entry::MainsDown, LampFlag::MainsDown},
+    {Entry::BatteryDown, LampFlag::BatteryDown},
+};
+
+struct Mask {
+    const char* key;
+    quint32 Entry::*saved;
+    quint32 s_ObjLampState::*live;
+};
+
+/// In the order of the binary file.
+constexpr Mask kMasks[] = {
+    {"ma_BZM", &Entry::ma_BZM, &s_ObjLampState::ma_BZM}, {"ma_AZM", &Entry::ma_AZM, &s_ObjLampState::ma_AZM},
+    {"ma_GZM", &Entry::ma_GZM, &s_ObjLampState::ma_GZM}, {"pm_g", &Entry::pm_g, &s_ObjLampState::pm_g},
+    {"pm_a", &Entry::pm_a, &s_ObjLampState::pm_a},       {"pm_b", &Entry::pm_b, &s_ObjLampState::pm_b},
+};
+
+Json::Value EntryToJson(s_ObjAddr key, const Entry& entry)
+{
+    Json::Value json;
+    json["n"] = int{key.NOMER};
+    json["p"] = int{key.RAZDEL};
+    for (const auto& [flag, name] : kFlagKeys) {
+        if (entry.flags & flag)
+            json[name] = 1;
+    }
+    for (const Mask& mask : kMasks) {
+        if (entry.*mask.saved != 0)
+            json[mask.key] = entry.*mask.saved;
+    }
+    return json;
+}
+
+Entry EntryFromJson(const Json::Value& json)
+{
+    Entry entry;
+    for (const auto& [flag, name] : kFlagKeys)
+        entry.flags |= json[name].asUInt() != 0 ? flag : 0;
+    for (const Mask& mask : kMasks)
+        entry.*mask.saved = json[mask.key].asUInt();
+    return entry;
+}
+
+LampSnapshot ReadSnapshotFile()
+{
+    const auto text = platform::ReadFile(platform::InstallationPath(kFileName));
+    const auto root = text ? ReadJson(*text) : std::nullopt;
+    if (!root || !root->isArray())
+        return {};
+    LampSnapshot snapshot;
+    try {
+        for (const Json::Value& element : *root) {
+            const s_ObjAddr key{quint16(element["n"].asUInt()), quint8(element["p"].asUInt())};
+            if (!key.IsNull())
+                snapshot[key] = EntryFromJson(element);
+        }
+    } catch (const Json::Exception&) {
+        return {};
+    }
+    return snapshot;
+}
+
+LampSnapshot TakeOldSnapshotFile(ObjectNumbering numbering)
+{
+    const QString path = platform::InstallationPath(kOldFileName);
+    const auto bytes = platform::ReadFile(path);
+    if (!bytes || bytes->size() < kOldHeaderSize + kOldEntriesSize)
+        return {};
+    ByteReader reader(*bytes);
+    if (reader.U8() == 0 || reader.U32() != kOldEntriesSize)
+        return {};
+
+    LampSnapshot snapshot;
+    for (int slot = 0; slot < ObjectNumbering::kSlots; ++slot) {
+        Entry entry{reader.U16()};
+        for (const Mask& mask : kMasks)
+            entry.*mask.saved = reader.U32();
+        if (entry != Entry{})
+            snapshot[numbering.AddressOfSlot(slot)] = entry;
+    }
+    // Should the renaming fail, the JSON file takes over at the first save anyway.
+    (void)platform::RenameOver(path, path + '-');
+    return snapshot;
+}
+
+} // namespace
+
+s_LampSnapshotEntry LampSnapshotEntry_FromObject(const CObjectCondition& object, const s_ObjTimers& timers)
+{
+    Entry entry;
+    entry.flags = (object.m_bIsArmed ? Entry::Armed : 0) | (object.m_bTimeTableAlarm ? Entry::TimeTableAlarm : 0) |
+                  (timers.test.IsDue() ? Entry::TestLost : 0) | (timers.protection.IsDue() ? Entry::ProtectionLost : 0);
+    for (const auto& [flag, lampFlag] : kLampFlags)
+        entry.flags |= object.Has(lampFlag) ? flag : 0;
+    for (const Mask& mask : kMasks)
+        entry.*mask.saved = object.*mask.live;
+    return entry;
+}
+
+void LampSnapshotEntry_ToObject(const s_LampSnapshotEntry& entry, CObjectCondition& object, s_ObjTimers& timers)
+{
+    object.m_bIsArmed = entry.flags & Entry::Armed;
+    object.m_bTimeTableAlarm = entry.flags & Entry::TimeTableAlarm;
+    for (const auto& [flag, lampFlag] : kLampFlags)
+        object.Set(lampFlag, entry.flags & flag);
+    for (const Mask& mask : kMasks)
+        object.*mask.live = entry.*mask.saved;
+    timers.test.CheckDueOrForce(entry.flags & Entry::TestLost, false);
+    timers.protection.CheckDueOrForce(entry.flags & Entry::ProtectionLost, false);
+}
+
+Status m_a_SnapShot_ToFile(CZV3ObjectsList& objects)
+{
+    Json::Value root(Json::arrayValue);
+    objects.ForEach([&](s_ObjAddr key, const CObjectCondition& object, const s_ObjTimers& timers) {
+        const Entry& entry = objects.m_a_SnapShot[key] = LampSnapshotEntry_FromObject(object, timers);
+        if (entry != Entry{})
+            root.append(EntryToJson(key, entry));
+    });
+    return platform::ReplaceFile(platform::InstallationPath(kFileName), WriteJson(root));
+}
+
+void m_a_SnapShot_FrFile(CZV3ObjectsList& objects, quint8 workstation, ObjectNumbering numbering)
+{
+    objects.m_a_SnapShot = ReadSnapshotFile();
+    if (objects.m_a_SnapShot.empty() && WsNum_IsServer(workstation))
+        objects.m_a_SnapShot = TakeOldSnapshotFile(numbering);
+}
+
+void m_a_SnapShot_Recompile_lampStates(CZV3ObjectsList& objects, quint8 workstation)
+{
+    for (const auto& [key, entry] : objects.m_a_SnapShot)
+        m_a_SnapShot_Recompile_lampStates(objects, workstation, key);
+}
+
+void m_a_SnapShot_Recompile_lampStates(CZV3ObjectsList& objects, quint8 workstation, s_ObjAddr key)
+{
+    const auto entry = objects.m_a_SnapShot.find(key);
+    CObjectCondition* object = objects.m_a_ConditionsNP_GetRawPtr(key);
+    if (WsNum_IsServer(workstation) && object && entry != objects.m_a_SnapShot.end())
+        LampSnapshotEntry_ToObject(entry->second, *object, *objects.m_a_ObjTimers_GetRawPtr(key));
+}

@@ -1,0 +1,57 @@
+#pragma once
+
+#include "common/obj_addr.h"
+#include "platform/result.h"
+
+#include <map>
+
+class CObjectCondition;
+class CZV3ObjectsList;
+struct s_ObjTimers;
+
+// The server keeps the lamps in snap_shot.json, so that a restart shows them as they were.
+
+struct s_LampSnapshotEntry {
+    enum Flag : quint16 {
+        Armed = 0x01,
+        TestLost = 0x02,
+        ProtectionLost = 0x04,
+        Fire = 0x08,
+        MainsDown = 0x10,
+        BatteryDown = 0x20,
+        TimeTableAlarm = 0x40,
+    };
+
+    quint16 flags = 0;
+    quint32 ma_BZM = 0;
+    quint32 ma_AZM = 0;
+    quint32 ma_GZM = 0;
+    quint32 pm_g = 0;
+    quint32 pm_a = 0;
+    quint32 pm_b = 0;
+
+    bool operator==(const s_LampSnapshotEntry&) const = default;
+};
+using LampSnapshot = std::map<s_ObjAddr, s_LampSnapshotEntry>;
+
+/// The older binary files hold one slot for every address of the station's numbering.
+struct ObjectNumbering {
+    static constexpr int kSlots = 64000;
+
+    int partitions = 16; ///< 4000 numbers with 16 partitions, or 16000 with 4.
+
+    static ObjectNumbering ForLargestNumber(int number) { return {number > 4000 ? 4 : 16}; }
+    s_ObjAddr AddressOfSlot(int slot) const { return {quint16(slot / partitions + 1), quint8(slot % partitions + 1)}; }
+};
+
+s_LampSnapshotEntry LampSnapshotEntry_FromObject(const CObjectCondition& object, const s_ObjTimers& timers);
+void LampSnapshotEntry_ToObject(const s_LampSnapshotEntry& entry, CObjectCondition& object, s_ObjTimers& timers);
+
+/// Takes the state of all objects and replaces the file.
+Status m_a_SnapShot_ToFile(CZV3ObjectsList& objects);
+/// Reads the file into `m_a_SnapShot`. When it yields nothing the server reads the older snapshot.sso, once.
+void m_a_SnapShot_FrFile(CZV3ObjectsList& objects, quint8 workstation, ObjectNumbering numbering);
+
+// On the server, gives the objects the state of their entries. Only for the first load: later the entries are stale.
+void m_a_SnapShot_Recompile_lampStates(CZV3ObjectsList& objects, quint8 workstation);
+void m_a_SnapShot_Recompile_lampStates(CZV3ObjectsList& objects, quint8 workstation, s_ObjAddr key);

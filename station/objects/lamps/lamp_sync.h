@@ -1,0 +1,35 @@
+#pragma once
+
+#include <QByteArray>
+
+#include <array>
+#include <optional>
+
+class CZV3ObjectsList;
+class s_ObjGroupsTable;
+
+// Only the server runs the objects' timers. A client reports the fingerprint of its lamps, and when that differs from
+// the server's it is sent the state of every object of its groups.
+
+constexpr int kLampSyncItemSize = 18;
+
+struct LampSyncFingerprint {
+    quint32 count = 0;                ///< Of objects.
+    std::array<quint16, 4> crcs = {}; ///< Of the whole list, and of its first, middle and second half.
+
+    bool operator==(const LampSyncFingerprint&) const = default;
+};
+
+/// The list that the server sends to a client; empty when `client` is not a client's number.
+QByteArray m_a_ConditionsNP_lampsyncro_bin_MakeObjectsList(const CZV3ObjectsList& objects,
+                                                           const s_ObjGroupsTable& groups, quint8 client);
+/// Made on both sides. Nothing when `client` is not a client's number.
+std::optional<LampSyncFingerprint> m_a_ConditionsNP_lampsyncro_bin_Make_CRC_list(const CZV3ObjectsList& objects,
+                                                                                 const s_ObjGroupsTable& groups,
+                                                                                 quint8 client);
+
+/// Applies a received list; the caller repaints. False, with nothing changed, on the server and for a broken list.
+bool m_a_ConditionsNP_lampsyncro_bin_ParseObjectsListAndSetToLamps(CZV3ObjectsList& objects, quint8 workstation,
+                                                                   const QByteArray& list);
+/// On a client, forgets all that the server has sent, so that it is sent again.
+void m_a_ConditionsNP_lampsyncro_ClearLampVisualForDebug__for_all(CZV3ObjectsList& objects, quint8 workstation);

@@ -1,0 +1,246 @@
+#include "station/objects/objects_list.h"
+
+#include <algorithm>
+
+namespace {
+
+/// The addresses that the object's JOINED_OBJECTZ names. Joined objects are always of partition 1.
+std::vector<s_ObjAddr> ListedChildren(const CObjectCondition& parent)
+{
+    std::vector<s_ObjAddr> children;
+    for (const quint32 number : ParseJoinedObjects(parent.JOINED_OBJECTZ)) {
+        if (s_ObjAddr::IsValidObjectNumber(number))
+            children.push_back({quint16(number), 1});
+    }
+    return children;
+}
+
+} // namespace
+
+CZV3ObjectsList::Entry* CZV3ObjectsList::Find(s_ObjAddr key) const
+{
+    if (!key.IsValid() || m_a_ConditionsNP[key.RAZDEL].empty())
+        return nullptr;
+    return m_a_ConditionsNP[key.RAZDEL][key.NOMER].get();
+}
+
+CObjectCondition* CZV3ObjectsList::m_a_ConditionsNP_GetRawPtr(s_ObjAddr key)
+{
+    Entry* entry = Find(key);
+    return entry ? &entry->object : nullptr;
+}
+
+const CObjectCondition* CZV3ObjectsList::m_a_ConditionsNP_GetRawPtr(s_ObjAddr key) const
+{
+    return const_cast<CZV3ObjectsList*>(this)->m_a_ConditionsNP_GetRawPtr(key);
+}
+
+std::shared_ptr<CObjectCondition> CZV3ObjectsList::m_a_ConditionsNP_GetShrPtr(s_ObjAddr key)
+{
+    Entry* entry = Find(key);
+    return entry ? std::shared_ptr<CObjectCondition>(m_a_ConditionsNP[key.RAZDEL][key.NOMER], &entry->object) : nullptr;
+}
+
+std::optional<CObjectCondition> CZV3ObjectsList::m_a_ConditionsNP_GetCopyOfObject(s_ObjAddr key) const
+{
+    const Entry* entry = Find(key);
+    return entry ? std::optional(entry->object) : std::nullopt;
+}
+
+s_ObjTimers* CZV3ObjectsList::m_a_ObjTimers_GetRawPtr(s_ObjAddr key)
+{
+    Entry* entry = Find(key);
+    return entry ? &entry->timers : nullptr;
+}
+
+const s_ObjTimers* CZV3ObjectsList::m_a_ObjTimers_GetRawPtr(s_ObjAddr key) const
+{
+    return const_cast<CZV3ObjectsList*>(this)->m_a_ObjTimers_GetRawPtr(key);
+}
+
+bool CZV3ObjectsList::m_a_ObjTimers_GetIsReglamentNow(s_ObjAddr key) const
+{
+    const Entry* entry = Find(key);
+    return entry && entry->timers.reglament.IsRunning();
+}
+
+bool CZV3ObjectsList::m_a_ObjTimers_IsImportantObjectPeriodicsLost(s_ObjAddr key) const
+{
+    const Entry* entry = Find(key);
+    return entry && entry->object.IsImportant() && entry->timers.IsPeriodicLost();
+}
+
+void CZV3ObjectsList::VisitEntries(const Visitor& visit) const
+{
+    for (quint8 partition = 1; partition <= s_ObjAddr::kMaxPartition; ++partition) {
+        const auto& entries = m_a_ConditionsNP[partition];
+        for (quint16 number = 1; number < entries.size(); ++number) {
+            // The copy keeps the object alive should the visitor delete it.
+            if (const std::shared_ptr<Entry> entry = entries[number])
+                visit({number, partition}, entry->object, entry->timers);
+        }
+    }
+}
+
+void CZV3ObjectsList::ForEach(const Visitor& visit)
+{
+    VisitEntries(visit);
+}
+
+void CZV3ObjectsList::ForEach(const ConstVisitor& visit) const
+{
+    VisitEntries(visit);
+}
+
+std::vector<s_ObjAddr> CZV3ObjectsList::m_a_ConditionsNP_GetSortedNPs_notfast() const
+{
+    std::vector<s_ObjAddr> keys;
+    ForEach([&](s_ObjAddr key, const CObjectCondition&, const s_ObjTimers&) { keys.push_back(key); });
+    std::ranges::sort(keys);
+    return keys;
+}
+
+std::set<qint16> CZV3ObjectsList::ObjectTypesInUse() const
+{
+    std::set<qint16> types;
+    ForEach([&](s_ObjAddr, const CObjectCondition& object, const s_ObjTimers&) { types.insert(object.OBJECT_TYPE); });
+    return types;
+}
+
+CObjectCondition* CZV3ObjectsList::m_a_ConditionsNP_EnsureObjectToBeInArrays(s_ObjAddr key, bool deleteFirst)
+{
+    if (deleteFirst)
+        m_a_ConditionsNP_deleteObjectAndLamp(key, true);
+    if (!key.IsValid())
+        return nullptr;
+    m_a_ConditionsNP[key.RAZDEL].resize(s_ObjAddr::kMaxObjectNumber + 1);
+    std::shared_ptr<Entry>& entry = m_a_ConditionsNP[key.RAZDEL][key.NOMER];
+    if (!entry) {
+        entry = std::make_shared<Entry>();
+        ++m_count;
+    }
+    return &entry->object;
+}
+
+void CZV3ObjectsList::m_a_ConditionsNP_deleteObjectAndLamp(s_ObjAddr key, bool alsoSnapshot)
+{
+    if (alsoSnapshot)
+        m_a_SnapShot.erase(key);
+    Entry* entry = Find(key);
+    if (!entry)
+        return;
+    if (Entry* parent = Find(entry->object.m_ParentObject))
+        parent->object.m_JoinedChildren.erase(key);
+    UnlinkChildren(key, entry->object);
+    m_a_ConditionsNP[key.RAZDEL][key.NOMER].reset();
+    --m_count;
+}
+
+void CZV3ObjectsList::m_a_ConditionsNP_clear_objects_and_lamps_too()
+{
+    m_a_ConditionsNP = {};
+    m_count = 0;
+}
+
+bool CZV3ObjectsList::m_a_ConditionsNP_OLDNET_MsrvTSR_SetCoord(s_ObjAddr key, float latitude, float longitude)
+{
+    Entry* entry = Find(key);
+    if (!entry)
+        return false;
+    entry->object.CRD_LAT = latitude;
+    entry->object.CRD_LON = longitude;
+    return true;
+}
+
+void CZV3ObjectsList::m_a_LampsNP_SetIsNotQuited(s_ObjAddr key, bool notAcknowledged)
+{
+    if (Entry* entry = Find(key))
+        entry->object.Set(LampFlag::NotAcknowledged, notAcknowledged);
+}
+
+void CZV3ObjectsList::CorrectRedOfNonquitedLampsByFlagOfDeletedRecords(
+    const std::set<s_ObjAddr>& withUnacknowledgedMessages)
+{
+    ForEach([&](s_ObjAddr key, CObjectCondition& object, s_ObjTimers&) {
+        object.Set(LampFlag::NotAcknowledged, withUnacknowledgedMessages.contains(key));
+    });
+}
+
+void CZV3ObjectsList::m_a_ConditionsNP_CommZn_SetObjectzFromString(s_ObjAddr key, const QString& text)
+{
+    Entry* entry = Find(key);
+    if (!entry || !entry->object.m_ParentObject.IsNull())
+        return;
+    entry->object.JOINED_OBJECTZ = NormalizeJoinedObjects(text);
+    UnlinkChildren(key, entry->object);
+    LinkChildren(key, entry->object);
+}
+
+void CZV3ObjectsList::ResolveJoinedObjects()
+{
+    // A child stays with the parent it has for as long as that one lists it, whoever else asks for it.
+    ForEach([this](s_ObjAddr key, CObjectCondition& object, s_ObjTimers&) {
+        object.m_JoinedChildren.clear();
+        const Entry* parent = Find(object.m_ParentObject);
+        if (!parent || !object.JOINED_OBJECTZ.isEmpty() || std::ranges::count(ListedChildren(parent->object), key) == 0)
+            object.m_ParentObject = {};
+    });
+    ForEach([this](s_ObjAddr key, CObjectCondition& object, s_ObjTimers&) {
+        if (!object.JOINED_OBJECTZ.isEmpty())
+            LinkChildren(key, object);
+    });
+}
+
+void CZV3ObjectsList::UnlinkChildren(s_ObjAddr key, CObjectCondition& parent)
+{
+    for (const s_ObjAddr childKey : std::exchange(parent.m_JoinedChildren, {})) {
+        Entry* child = Find(childKey);
+        if (child && child->object.m_ParentObject == key)
+            child->object.m_ParentObject = {};
+    }
+}
+
+void CZV3ObjectsList::LinkChildren(s_ObjAddr key, CObjectCondition& parent)
+{
+    for (const s_ObjAddr childKey : ListedChildren(parent)) {
+        CObjectCondition* child = m_a_ConditionsNP_GetRawPtr(childKey);
+        if (!child || !child->JOINED_OBJECTZ.isEmpty())
+            continue;
+        if (child->m_ParentObject.IsNull() || child->m_ParentObject == key) {
+            child->m_ParentObject = key;
+            parent.m_JoinedChildren.insert(childKey);
+        }
+    }
+}
+
+std::optional<s_ObjAddr> CZV3ObjectsList::m_a_ConditionsNP_SayToParentObjectThatThereWasSnatieFromChild(s_ObjAddr key)
+{
+    const Entry* child = Find(key);
+    Entry* parent = child ? Find(child->object.m_ParentObject) : nullptr;
+    if (!parent || (parent->object.ma_AZM & ~parent->object.JOINED_ZONEZ) != 0)
+        return std::nullopt;
+    parent->object.ma_AZM = 0;
+    parent->object.Set(ObjectLiveFlag::DisarmDelay, false);
+    RestartInterval(parent->timers.access);
+    return parent->object.Has(ObjectLiveFlag::InBottomTable) ? std::optional(child->object.m_ParentObject)
+                                                             : std::nullopt;
+}
+
+QString GetDisplayText(s_ObjAddr address, const CZV3ObjectsList& objects, const ObjAddrStyle& style)
+{
+    const CObjectCondition* object = objects.m_a_ConditionsNP_GetRawPtr(address);
+    return ObjAddrFormat(address, object && object->m_bLastMessShser, style);
+}
+
+QString GetDisplayTextForRec(s_ObjAddr address, const CObjectCondition& object, const ObjAddrStyle& style)
+{
+    return ObjAddrFormat(address, object.m_bLastMessShser, style);
+}
+
+QString ObjAddrDisplayTextForMess(const CZV3ObjectsList& objects, s_ObjAddr address, bool isDeviceMessage,
+                                  bool rowIsNewCoding, const ObjAddrStyle& style)
+{
+    const CObjectCondition* object = objects.m_a_ConditionsNP_GetRawPtr(address);
+    const bool newCoding = object && !isDeviceMessage ? object->m_bLastMessShser : rowIsNewCoding;
+    return ObjAddrFormat(address, newCoding && address.RAZDEL == 1, style);
+}

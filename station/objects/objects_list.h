@@ -1,0 +1,91 @@
+#pragma once
+
+#include "common/obj_addr.h"
+#include "station/objects/lamps/lamp_snapshot.h"
+#include "station/objects/record/object_condition.h"
+#include "station/objects/record/object_timers.h"
+
+#include <array>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <set>
+#include <vector>
+
+/// Every monitored object with its timers, by address. For the GUI thread only.
+/// A raw pointer is good until the object is deleted, so do not keep one while the event loop runs.
+class CZV3ObjectsList {
+public:
+    using Visitor = std::function<void(s_ObjAddr, CObjectCondition&, s_ObjTimers&)>;
+    using ConstVisitor = std::function<void(s_ObjAddr, const CObjectCondition&, const s_ObjTimers&)>;
+
+    CZV3ObjectsList() = default;
+    Q_DISABLE_COPY_MOVE(CZV3ObjectsList)
+
+    // Any address may be looked up; one without an object gives null or nothing.
+    CObjectCondition* m_a_ConditionsNP_GetRawPtr(s_ObjAddr key);
+    const CObjectCondition* m_a_ConditionsNP_GetRawPtr(s_ObjAddr key) const;
+    std::shared_ptr<CObjectCondition> m_a_ConditionsNP_GetShrPtr(s_ObjAddr key);
+    std::optional<CObjectCondition> m_a_ConditionsNP_GetCopyOfObject(s_ObjAddr key) const;
+    bool m_a_ConditionsNP_contains(s_ObjAddr key) const { return Find(key) != nullptr; }
+    int m_a_ConditionsNP_size() const { return m_count; }
+
+    /// Every object has timers.
+    s_ObjTimers* m_a_ObjTimers_GetRawPtr(s_ObjAddr key);
+    const s_ObjTimers* m_a_ObjTimers_GetRawPtr(s_ObjAddr key) const;
+    bool m_a_ObjTimers_GetIsReglamentNow(s_ObjAddr key) const;
+    bool m_a_ObjTimers_IsImportantObjectPeriodicsLost(s_ObjAddr key) const;
+
+    /// In list order: by partition, then by number. The visitor may add and delete objects.
+    void ForEach(const Visitor& visit);
+    void ForEach(const ConstVisitor& visit) const;
+    /// By number, then by partition.
+    std::vector<s_ObjAddr> m_a_ConditionsNP_GetSortedNPs_notfast() const;
+    /// The values of OBJECT_TYPE that some object has.
+    std::set<qint16> ObjectTypesInUse() const;
+
+    /// The object of that address, made with defaults when it is missing. Null for an invalid address.
+    CObjectCondition* m_a_ConditionsNP_EnsureObjectToBeInArrays(s_ObjAddr key, bool deleteFirst = false);
+    /// Also unlinks it from its parent and its children.
+    void m_a_ConditionsNP_deleteObjectAndLamp(s_ObjAddr key, bool alsoSnapshot);
+    void m_a_ConditionsNP_clear_objects_and_lamps_too();
+
+    /// False when there is no such object.
+    bool m_a_ConditionsNP_OLDNET_MsrvTSR_SetCoord(s_ObjAddr key, float latitude, float longitude);
+    void m_a_LampsNP_SetIsNotQuited(s_ObjAddr key, bool notAcknowledged);
+    /// After rows have left the journal: exactly the given objects keep the red lamp.
+    void CorrectRedOfNonquitedLampsByFlagOfDeletedRecords(const std::set<s_ObjAddr>& withUnacknowledgedMessages);
+
+    /// Sets JOINED_OBJECTZ and links the children. Does nothing for an object that is itself joined to another.
+    void m_a_ConditionsNP_CommZn_SetObjectzFromString(s_ObjAddr key, const QString& text);
+    /// Brings all parent and child links into line with the objects' JOINED_OBJECTZ. Call it once after a batch of
+    /// configurations has changed, since a child may be loaded after its parent.
+    void ResolveJoinedObjects();
+    /// A joined object was disarmed, which ends its parent's entry delay unless a zone of the parent's own is in alarm.
+    /// Returns the parent when its messages are now to leave the journal's bottom table.
+    [[nodiscard]] std::optional<s_ObjAddr> m_a_ConditionsNP_SayToParentObjectThatThereWasSnatieFromChild(s_ObjAddr key);
+
+    LampSnapshot m_a_SnapShot; ///< As last loaded or saved; see lamps/lamp_snapshot.h.
+
+private:
+    struct Entry {
+        CObjectCondition object;
+        s_ObjTimers timers;
+    };
+
+    Entry* Find(s_ObjAddr key) const;
+    void VisitEntries(const Visitor& visit) const;
+    void UnlinkChildren(s_ObjAddr key, CObjectCondition& parent);
+    void LinkChildren(s_ObjAddr key, CObjectCondition& parent);
+
+    /// By partition and number. A partition gets all its slots with its first object.
+    std::array<std::vector<std::shared_ptr<Entry>>, s_ObjAddr::kMaxPartition + 1> m_a_ConditionsNP;
+    int m_count = 0;
+};
+
+/// The address as operators see it: an object of the new coding is shown without its partition.
+QString GetDisplayText(s_ObjAddr address, const CZV3ObjectsList& objects, const ObjAddrStyle& style = {});
+QString GetDisplayTextForRec(s_ObjAddr address, const CObjectCondition& object, const ObjAddrStyle& style = {});
+/// For a journal row. A device's message, and a row of an unknown object, go by the row's own new-coding mark.
+QString ObjAddrDisplayTextForMess(const CZV3ObjectsList& objects, s_ObjAddr address, bool isDeviceMessage,
+                                  bool rowIsNewCoding, const ObjAddrStyle& style = {});

@@ -1,0 +1,88 @@
+#include "station/objects/record/item_lists.h"
+
+#include "station/objects/reference/device_types.h"
+
+#include <QRegularExpression>
+
+std::optional<quint8> s_RespPersonList::LowestFreeNumber() const
+{
+    for (quint8 number = 0; number < kMaxPersons; ++number) {
+        if (!contains(number))
+            return number;
+    }
+    return std::nullopt;
+}
+
+void s_RespPersonList::AppendTexts(QString& text, const QString& separator) const
+{
+    for (const auto& [id, person] : *this) {
+        text += person.NAME + separator;
+        for (const QString& phone : person.phones)
+            text += phone + separator;
+    }
+}
+
+bool ItemsMap_PutIfKeyed(ObjAddEventsList& list, const s_ObjAddEventItem& item)
+{
+    if (item.ZONE == 0)
+        return false;
+    list[item.ZONE] = item;
+    return true;
+}
+
+bool ItemsMap32_Put(s_RespPersonList& list, const s_ResponsiblePersonItem& item)
+{
+    if (item.UID_IN_DEVICE >= s_RespPersonList::kMaxPersons)
+        return false;
+    list[item.UID_IN_DEVICE] = item;
+    return true;
+}
+
+void ObjItemsMap_Put4(ObjImeiList& list, const s_ObjImeiItem& item)
+{
+    list[item.IMEI] = item;
+}
+
+std::optional<s_ObjImeiItem> ObjItemsMap_FindFirstUsed(const ObjImeiList& list)
+{
+    for (const auto& [imei, item] : list) {
+        if (item.IN_USE)
+            return item;
+    }
+    return std::nullopt;
+}
+
+QString ObjImeiList_ToText(const ObjImeiList& list, const QString& separator)
+{
+    QString text;
+    for (const auto& [imei, item] : list)
+        text += QString::number(imei) + separator;
+    return text;
+}
+
+std::set<quint8> ObjUsers_DeviceUserNumbers(const s_RespPersonList& list)
+{
+    std::set<quint8> numbers;
+    for (const auto& [id, person] : list) {
+        if (person.USERNUM_FORDEV != 0)
+            numbers.insert(person.USERNUM_FORDEV);
+    }
+    return numbers;
+}
+
+QString ObjUsers_GetUserNameText(const s_RespPersonList& list, int userId, quint16 deviceType)
+{
+    if (IsDevTypeWithUsers(deviceType) && userId >= 0 && userId < s_RespPersonList::kMaxPersons) {
+        const auto person = list.find(quint8(userId));
+        if (person != list.end() && !person->second.NAME.isEmpty())
+            return person->second.NAME;
+    }
+    return QString("польз %1").arg(userId);
+}
+
+QString ExtractPhoneNumbers(const QString& text)
+{
+    static const QRegularExpression kPhone(R"(\+?(?:[- _():=+]?\d[- _():=+]?){10,14})");
+    static const QRegularExpression kDecoration("[-() ]");
+    return kPhone.match(text).captured().remove(kDecoration);
+}

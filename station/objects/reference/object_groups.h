@@ -1,0 +1,39 @@
+#pragma once
+
+#include <QString>
+
+#include <array>
+#include <bitset>
+
+/// For each group of objects, the workstations that serve it. A group number outside 1..50 names an empty, disabled
+/// group that cannot be changed.
+class s_ObjGroupsTable {
+public:
+    static constexpr int kGroupCount = 50;
+
+    bool ObjGroups_IsWsInGroup(int workstation, int group, bool requireEnabled = true, bool requireMember = true) const;
+    bool ObjGroups_IsEnabled(int group) const;
+    void ObjGroups_ToggleEnabled(int group);
+    /// False for a number that is no workstation or no group.
+    bool ObjGroups_ToggleWs(int workstation, int group);
+
+    /// The column DEST_WS: "3|5|", or "-3|5|" for a disabled group.
+    QString ObjGroups_GroupText(int group) const;
+    /// An empty text gives an enabled group without members.
+    bool ObjGroups_ParseGroup(int group, const QString& text);
+    void ObjGroups_ClearAll() { m_groups = {}; }
+
+    bool operator==(const s_ObjGroupsTable&) const = default;
+
+private:
+    struct Group {
+        std::bitset<64> members; ///< Workstation n is bit n.
+        bool enabled = false;
+
+        bool operator==(const Group&) const = default;
+    };
+
+    static bool IsGroup(int group) { return group >= 1 && group <= kGroupCount; }
+
+    std::array<Group, kGroupCount> m_groups;
+};

@@ -1,0 +1,20 @@
+#include "station/objects/reference_data.h"
+
+s_MessTypeItem ReferenceData::MessType(quint16 code) const
+{
+    const auto item = m_a_MessTypes.find(code);
+    return item == m_a_MessTypes.end() ? s_MessTypeItem{.code = code} : item->second;
+}
+
+bool ReferenceData::IsObjectOfWorkstation(s_ObjAddr key, quint8 workstation) const
+{
+    const CObjectCondition* object = m_Objects.m_a_ConditionsNP_GetRawPtr(key);
+    return object && m_a_ObjGroups.ObjGroups_IsWsInGroup(workstation, object->WORKSTATION);
+}
+
+LampCode ReferenceData::LampCodeOf(s_ObjAddr key, bool big) const
+{
+    const CObjectCondition* object = m_Objects.m_a_ConditionsNP_GetRawPtr(key);
+    const auto device = object ? m_DevTypes.DevTypes_GetByType(object->DEVICE_TYPE) : std::nullopt;
+    return CNewLampDialog_calc_lamp_code(m_Objects, key, device ? device->DEV_ALW_SZ_MASK : 0, big);
+}
