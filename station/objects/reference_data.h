@@ -10,6 +10,7 @@
 #include "station/objects/reference/device_types.h"
 #include "station/objects/reference/object_groups.h"
 #include "station/objects/reference/reference_items.h"
+#include "station/objects/reload/change_list.h"
 
 #include <map>
 #include <set>
@@ -52,6 +53,12 @@ public:
 
     /// Objects whose schedule has just become violated; the server takes them out and raises the event.
     std::set<s_ObjAddr> m_NewlyViolatedSchedules;
+
+    ChangeList m_db_changes_list;
+    bool m_bReloadRunning = false;
+    // Set by the reload; whoever refreshes the configurator, or repaints the lamp panel, clears them.
+    bool m_ObjectsChangedByReload = false;
+    bool m_LampsChangedByReload = false;
 
     /// An empty item of that code when the table has none.
     s_MessTypeItem MessType(quint16 code) const;

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "common/obj_addr.h"
+#include "station/core/time_key.h"
+#include "station/objects/record/object_config.h"
+#include "station/objects/record/object_timers.h"
+
+class CZV3ObjectsList;
+class Database;
+class Row;
+
+// An object as the database holds it. Everything here that writes is all-or-nothing and throws DatabaseError.
+
+/// Writes the five object tables and the three item lists. A text that is too long for its column is an error.
+void WriteObjectToBase(Database& db, s_ObjAddr address, const ObjectConfig& object, const ObjectIntervals& intervals,
+                       TimeKey changeTime);
+
+/// Reads a row of pr_GET_LASTCHA_OBJECTZ over `object`. Most NULL columns leave their member alone; the item lists
+/// are not in the row. A recipient whose way is not in `ways` gets the rule that chooses by the address.
+void ReadObjectRow(const Row& row, const s_SendWaysSetts& ways, ObjectConfig& object);
+ObjectIntervals ReadObjectIntervals(const Row& row);
+
+/// NOMER and RAZDEL of a row; the null address unless they form a valid one.
+s_ObjAddr ReadNomerRazdelFromRecordset(const Row& row);
+
+// These replace the object's rows of one list and leave its change time alone.
+void ObjZoneTexts_SaveToBase(Database& db, s_ObjAddr address, const ObjAddEventsList& list);
+void ObjUsers_SaveToBase(Database& db, s_ObjAddr address, const s_RespPersonList& list);
+void ObjImei_SaveToBase(Database& db, s_ObjAddr address, const ObjImeiList& list);
+
+/// Replaces the three item lists of the given objects by what their tables hold.
+void LoadItemLists(Database& db, CZV3ObjectsList& objects, const std::set<s_ObjAddr>& addresses);
