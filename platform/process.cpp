@@ -1,9 +1,13 @@
 #include "platform/process.h"
 
+#include <QDeadlineTimer>
 #include <QFileInfo>
 #include <QProcess>
 
 #include <sys/resource.h>
+
+#include <csignal>
+#include <thread>
 
 namespace platform {
 
@@ -18,6 +22,22 @@ Status OpenWithDefaultProgram(const QString& path)
 {
     // An absolute path cannot be taken for an option.
     return StartDetached(qEnvironmentVariable("ZORVAN_OPENER", "xdg-open"), {QFileInfo(path).absoluteFilePath()});
+}
+
+void EndMarkedProcess(qint64 id, const QString& mark, std::chrono::milliseconds patience)
+{
+    const auto isAlive = [&] {
+        QFile environment(QString("/proc/%1/environ").arg(id));
+        return environment.open(QIODevice::ReadOnly) &&
+               environment.readAll().split('\0').contains(QFile::encodeName(mark));
+    };
+    for (const int signal : {SIGTERM, SIGKILL}) {
+        if (!isAlive())
+            return;
+        ::kill(static_cast<pid_t>(id), signal);
+        for (const QDeadlineTimer deadline(patience); isAlive() && !deadline.hasExpired();)
+            std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
 }
 
 void RaiseOpenFilesLimit()

@@ -4,6 +4,8 @@
 
 #include <QStringList>
 
+#include <chrono>
+
 namespace platform {
 
 /// Starts a program that lives on by itself. No shell sees the arguments.
@@ -11,6 +13,10 @@ Status StartDetached(const QString& program, const QStringList& arguments = {}, 
 
 /// Shows a file or a folder in the desktop's own program for it. $ZORVAN_OPENER names another opener than xdg-open.
 Status OpenWithDefaultProgram(const QString& path);
+
+/// Ends process `id` and waits for it: politely at first, by force after `patience`. It does so only when the process
+/// was started with `mark` ("NAME=value") in its environment, as a stored id may since have passed to another one.
+void EndMarkedProcess(qint64 id, const QString& mark, std::chrono::milliseconds patience);
 
 /// Lets the process have as many open files as the system allows: every connected device takes one.
 void RaiseOpenFilesLimit();

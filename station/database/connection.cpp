@@ -1,5 +1,6 @@
 #include "station/database/connection.h"
 
+#include "common/event_wait.h"
 #include "station/database/firebird/attachment.h"
 
 #include <utility>
@@ -30,7 +31,15 @@ void Database::Create(const QString& path)
 
 void Database::Reopen()
 {
-    Adopt(Attachment::Open(m_location, m_account, m_access == Access::ReadOnly));
+    std::shared_ptr<Attachment> attachment;
+    const auto attach = [&attachment, location = m_location, account = m_account, access = m_access] {
+        attachment = Attachment::Open(location, account, access == Access::ReadOnly);
+    };
+    if (m_location.IsLocal())
+        attach();
+    else
+        RunBesideEventLoop(attach);
+    Adopt(std::move(attachment));
 }
 
 void Database::Adopt(std::shared_ptr<Attachment> attachment)

@@ -31,7 +31,8 @@ public:
     Database(const Database&) = delete;
     Database& operator=(const Database&) = delete;
 
-    /// Closes what was open and connects; after a failure the connection is closed.
+    /// Closes what was open and connects; after a failure the connection is closed. The event loop runs while
+    /// another computer is waited for.
     void Open(const s_DBLocation& location, const DatabaseAccount& account = {}, Access access = Access::ReadWrite);
     /// Makes a new database without any table in a local file that does not exist yet, and opens it.
     void Create(const QString& path);

@@ -27,4 +27,6 @@ struct s_DBLocation {
 struct DatabaseAccount {
     QString user;
     QString password;
+
+    bool operator==(const DatabaseAccount&) const = default;
 };

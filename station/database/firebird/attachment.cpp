@@ -55,20 +55,6 @@ void RequireClientLibrary()
         throw DatabaseError(ready.Reason());
 }
 
-void Abandon(isc_tr_handle& transaction)
-{
-    if (transaction)
-        isc_rollback_transaction(StatusVector(), &transaction);
-    transaction = 0;
-}
-
-void CommitHandle(isc_tr_handle& transaction)
-{
-    StatusVector status;
-    isc_commit_transaction(status, &transaction);
-    status.Check();
-}
-
 } // namespace
 
 std::shared_ptr<Attachment> Attachment::Open(const s_DBLocation& location, const DatabaseAccount& account,
@@ -84,7 +70,7 @@ std::shared_ptr<Attachment> Attachment::Open(const s_DBLocation& location, const
     isc_db_handle db = 0;
     isc_attach_database(status, 0, location.MakeDbName().toUtf8().constData(), &db, options.Size(), options.Data());
     status.Check();
-    return std::make_shared<Attachment>(db, readOnly);
+    return std::make_shared<Attachment>(db, !location.IsLocal(), readOnly);
 }
 
 std::shared_ptr<Attachment> Attachment::Create(const QString& path)
@@ -100,10 +86,13 @@ std::shared_ptr<Attachment> Attachment::Create(const QString& path)
     isc_create_database(status, 0, path.toUtf8().constData(), &db, options.Size(), options.Data(), 0);
     status.Check();
     QFile::setPermissions(path, QFile::ReadOwner | QFile::WriteOwner);
-    return std::make_shared<Attachment>(db, false);
+    return std::make_shared<Attachment>(db, /*remote=*/false, /*readOnly=*/false);
 }
 
-Attachment::Attachment(isc_db_handle db, bool readOnly) : m_db(db), m_readOnly(readOnly), m_watchdog(db) {}
+Attachment::Attachment(isc_db_handle db, bool remote, bool readOnly)
+    : m_db(db), m_readOnly(readOnly), m_watchdog(db, remote)
+{
+}
 
 Attachment::~Attachment()
 {
@@ -114,6 +103,7 @@ void Attachment::Detach() noexcept
 {
     m_levels.clear();
     Abandon(m_transaction);
+    const Watch watch(m_watchdog, m_timeout);
     m_statements.clear();
     if (m_db)
         isc_detach_database(StatusVector(), &m_db);
@@ -124,9 +114,27 @@ void Attachment::StartTransaction(isc_tr_handle& transaction)
     // Without rec_version a read would fail while another workstation is writing the row.
     const char options[] = {isc_tpb_version3, static_cast<char>(m_readOnly ? isc_tpb_read : isc_tpb_write),
                             isc_tpb_read_committed, isc_tpb_rec_version, isc_tpb_nowait};
+    const Watch watch(m_watchdog, m_timeout);
     StatusVector status;
     isc_start_transaction(status, &transaction, 1, &m_db, static_cast<int>(sizeof options), options);
     status.Check();
+}
+
+void Attachment::CommitTransaction(isc_tr_handle& transaction)
+{
+    const Watch watch(m_watchdog, m_timeout);
+    StatusVector status;
+    isc_commit_transaction(status, &transaction);
+    status.Check();
+}
+
+void Attachment::Abandon(isc_tr_handle& transaction) noexcept
+{
+    if (!transaction)
+        return;
+    const Watch watch(m_watchdog, m_timeout);
+    isc_rollback_transaction(StatusVector(), &transaction);
+    transaction = 0;
 }
 
 int Attachment::Run(const QString& sql, const SqlParams& params, const RowSink& sink)
@@ -138,23 +146,22 @@ int Attachment::Run(const QString& sql, const SqlParams& params, const RowSink& 
     const auto guard = qScopeGuard([&] { Abandon(own); });
     StartTransaction(own);
     const int changed = RunIn(own, sql, params, sink);
-    CommitHandle(own);
+    CommitTransaction(own);
     return changed;
 }
 
 int Attachment::RunIn(isc_tr_handle& transaction, const QString& sql, const SqlParams& params, const RowSink& sink)
 {
-    const auto watched = [this](const auto& call) {
-        const StatementWatchdog::Watch watch(m_watchdog, m_timeout);
-        return call();
-    };
-
+    Watch watch(m_watchdog, m_timeout);
     auto statement = TakeStatement(transaction, sql);
     if (statement->ChangesSchema())
         m_statements.clear();
-    watched([&] { statement->Execute(transaction, params); });
-    while (auto row = watched([&] { return statement->Fetch(transaction); })) {
-        if (!sink(std::move(*row)))
+    statement->Execute(transaction, params);
+    while (auto row = statement->Fetch(transaction)) {
+        watch.Pause();
+        const bool wantsMore = sink(std::move(*row));
+        watch.Restart();
+        if (!wantsMore)
             break;
     }
     const int changed = statement->Finish();
@@ -200,7 +207,7 @@ void Attachment::Commit(quint64 level)
     if (found == m_levels.end())
         throw DatabaseError("Транзакция уже завершена");
     if (found == m_levels.begin())
-        CommitHandle(m_transaction);
+        CommitTransaction(m_transaction);
     else
         RunSavepointCommand("release savepoint", found - m_levels.begin());
     m_levels.erase(found, m_levels.end());

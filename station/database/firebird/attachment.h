@@ -16,7 +16,7 @@ public:
                                             bool readOnly);
     static std::shared_ptr<Attachment> Create(const QString& path);
 
-    Attachment(isc_db_handle db, bool readOnly);
+    Attachment(isc_db_handle db, bool remote, bool readOnly);
     ~Attachment();
 
     void Detach() noexcept;
@@ -33,9 +33,12 @@ public:
     bool InTransaction() const { return !m_levels.empty(); }
 
 private:
+    using Watch = StatementWatchdog::Watch;
     using CachedStatement = std::pair<QString, std::unique_ptr<Statement>>;
 
     void StartTransaction(isc_tr_handle& transaction);
+    void CommitTransaction(isc_tr_handle& transaction);
+    void Abandon(isc_tr_handle& transaction) noexcept;
     int RunIn(isc_tr_handle& transaction, const QString& sql, const SqlParams& params, const RowSink& sink);
     std::unique_ptr<Statement> TakeStatement(isc_tr_handle& transaction, const QString& sql);
     void KeepStatement(const QString& sql, std::unique_ptr<Statement> statement);

@@ -1,0 +1,98 @@
+#include "station/database/backup/backup_commands.h"
+
+#include "common/event_wait.h"
+#include "platform/clock.h"
+#include "station/core/operator_interface.h"
+#include "station/database/backup/database_files.h"
+#include "station/database/station_state.h"
+
+#include <QFileInfo>
+
+namespace {
+
+using enum FileRequest::Purpose;
+
+FileRequest DatabaseFile(FileRequest::Purpose purpose, const QString& title, bool proposeCurrent)
+{
+    return {purpose, title, "файл базы данных *.FDB (Zorvan2)", "fdb",
+            proposeCurrent ? s_DBLocation::Default().path : QString()};
+}
+
+FileRequest BackupFile(FileRequest::Purpose purpose, const QString& title, const QString& proposedName = {})
+{
+    return {purpose, title, "архивный файл *.FBK (Zorvan2)", "fbk", proposedName};
+}
+
+bool IsOwnDatabase(const QString& path)
+{
+    return QFileInfo::exists(path) && QFileInfo(path) == QFileInfo(s_DBLocation::Default().path);
+}
+
+/// The file to restore into, with the operator's consent when it is the station's own; empty to give up.
+QString AskRestoreTarget(OperatorInterface& ui, const AskFileName& askFileName, bool proposeCurrent)
+{
+    const Question closeBase{
+        "Восстановление производится в текущую открытую\nбазу данных (*.FDB), поэтому для продолжения\n"
+        "подтвердите закрытие базы\n\nЗакрыть базу?\n",
+        {},
+        Choices::YesNoCancel,
+        Answer::No};
+    for (;;) {
+        const QString target =
+            askFileName(DatabaseFile(Save, "Задайте имя базы FDB, в которую поместить данные", proposeCurrent));
+        if (!IsOwnDatabase(target))
+            return target;
+        if (const Answer answer = ui.Ask(closeBase); answer != Answer::Cancel)
+            return answer == Answer::Yes ? target : QString();
+    }
+}
+
+bool RunUnderBanner(OperatorInterface& ui, const QString& title, const std::function<Status()>& work)
+{
+    Status status;
+    {
+        const auto banner = ui.ShowBanner(title);
+        RunBesideEventLoop([&] { status = work(); });
+    }
+    // The program may be about to close, so this waits to be read.
+    if (!status)
+        ui.Ask({"Операция не выполнена.\n\n" + status.Reason(), title, Choices::Ok});
+    return static_cast<bool>(status);
+}
+
+} // namespace
+
+bool DB_ArchiveWithDialogs(OperatorInterface& ui, const AskFileName& askFileName, bool proposeCurrent)
+{
+    const QString database = askFileName(DatabaseFile(Open, "Задайте имя архивируемой базы", proposeCurrent));
+    if (database.isEmpty())
+        return false;
+    const QString proposed = "base_" + platform::LocalNow().toString("yyyy_MM_dd_hhmmss");
+    const QString backup = askFileName(BackupFile(Save, "Задайте имя создаваемого файла архива", proposed));
+    return !backup.isEmpty() &&
+           RunUnderBanner(ui, "Архивирование базы данных", [&] { return DB_GbakBackup(database, backup); });
+}
+
+RestoreOutcome DB_RestoreWithDialogs(StationState& state, OperatorInterface& ui, const AskFileName& askFileName,
+                                     const std::function<void()>& stopWork, bool proposeCurrent)
+{
+    if (!state.IsServer())
+        return {};
+    const QString backup = askFileName(BackupFile(Open, "Задайте имя файла архива для извлечения данных,"));
+    if (backup.isEmpty())
+        return {};
+    const QString target = AskRestoreTarget(ui, askFileName, proposeCurrent);
+    if (target.isEmpty())
+        return {};
+
+    RestoreOutcome outcome;
+    if (IsOwnDatabase(target)) {
+        stopWork();
+        if (state.m_bWorking || state.m_db.IsOpen())
+            return {};
+        outcome.stationStopped = true;
+    }
+    outcome.restored = WaitDatabaseFileFree(target, ui) == FileWait::Free &&
+                       RunUnderBanner(ui, "Восстановление базы данных", [&] { return DB_GbakRestore(backup, target); });
+    return outcome;
+}

@@ -1,0 +1,97 @@
+#include "station/database/backup/database_files.h"
+
+#include "platform/files.h"
+#include "station/core/operator_interface.h"
+#include "station/database/firebird/firebird_folder.h"
+#include "station/database/firebird/tools.h"
+
+#include <QFileInfo>
+#include <QTemporaryDir>
+
+namespace {
+
+constexpr qint64 kCopyChunk = 1 << 20;
+
+/// An absolute path cannot be taken for one of a tool's options.
+QString Absolute(const QString& path)
+{
+    return QFileInfo(path).absoluteFilePath();
+}
+
+/// Has `write` make a file out of `source` in a private folder beside `target`, and only then puts it in its place.
+Status ProduceFile(const QString& source, const QString& target, const std::function<Status(const QString&)>& write)
+{
+    if (!QFile::exists(source))
+        return Failure{"Нет файла " + source};
+    if (QFileInfo(source) == QFileInfo(target))
+        return Failure{"Файл нельзя записать поверх самого себя: " + target};
+    const QTemporaryDir folder(QFileInfo(target).absolutePath() + "/.unfinished-XXXXXX");
+    if (!folder.isValid())
+        return Failure{"Не удалось создать файл " + target + ": " + folder.errorString()};
+
+    const QString draft = folder.filePath("draft");
+    if (Status written = write(draft); !written)
+        return written;
+    QFile::setPermissions(draft, QFile::ReadOwner | QFile::WriteOwner);
+    if (Status flushed = platform::FlushToDisk(draft); !flushed)
+        return flushed;
+    if (!platform::IsFileUnlocked(target))
+        return Failure{"База данных занята: " + target};
+    return platform::RenameOver(draft, target);
+}
+
+Status CopyBytes(const QString& from, const QString& to, const std::stop_token& stop)
+{
+    QFile source(from);
+    QFile target(to);
+    if (!source.open(QIODevice::ReadOnly))
+        return Failure{from + ": " + source.errorString()};
+    if (!target.open(QIODevice::WriteOnly))
+        return Failure{to + ": " + target.errorString()};
+    while (!source.atEnd()) {
+        if (stop.stop_requested())
+            return Failure{"Копирование прервано"};
+        const QByteArray chunk = source.read(kCopyChunk);
+        if (chunk.isEmpty())
+            return Failure{from + ": " + source.errorString()};
+        if (target.write(chunk) != chunk.size() || !target.flush())
+            return Failure{to + ": " + target.errorString()};
+    }
+    return {};
+}
+
+} // namespace
+
+Status DB_GbakBackup(const QString& databaseFile, const QString& backupFile)
+{
+    return ProduceFile(databaseFile, backupFile, [&](const QString& draft) {
+        return RunProgramAndWait({"gbak", {"-b", "-v", Absolute(databaseFile), draft}});
+    });
+}
+
+Status DB_GbakRestore(const QString& backupFile, const QString& databaseFile)
+{
+    return ProduceFile(backupFile, databaseFile, [&](const QString& draft) {
+        return RunProgramAndWait(
+            {"gbak", {"-c", "-o", "-v", "-p", QString::number(kDatabasePageSize), Absolute(backupFile), draft}});
+    });
+}
+
+Status CopyDatabaseFile(const QString& from, const QString& to, const std::stop_token& stop)
+{
+    return ProduceFile(from, to, [&](const QString& draft) { return CopyBytes(from, draft, stop); });
+}
+
+FileWait WaitDatabaseFileFree(const QString& path, OperatorInterface& ui)
+{
+    const Question busy{
+        "  База данных в данный момент занята (возможно, она открыта клиентом\r\nили другой программой).\r\n"
+        "  Остановите все клиенты и нажмите ОК , чтобы повторить попытку\r\n"
+        "  (или нажмите ОТМЕНА для выхода)",
+        "База занята", Choices::OkCancel, Answer::Ok};
+    while (!platform::IsFileUnlocked(path)) {
+        if (ui.Ask(busy) != Answer::Ok)
+            return FileWait::GivenUp;
+    }
+    return FileWait::Free;
+}

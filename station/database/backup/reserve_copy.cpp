@@ -1,0 +1,110 @@
+#include "station/database/backup/reserve_copy.h"
+
+#include "platform/clock.h"
+#include "platform/files.h"
+#include "platform/installation.h"
+#include "station/database/backup/database_files.h"
+#include "station/database/firebird/tools.h"
+#include "station/database/station_state.h"
+
+#include <QDir>
+#include <QScopeGuard>
+
+namespace {
+
+constexpr char kCopyPrefix[] = "Zorvan2.fdb#";
+constexpr int kSecondsPerHour = 3600;
+
+/// Copies the file while the engine diverts all writes to its side file.
+Status CopyFrozenFile(const QString& databaseFile, const QString& target, const std::stop_token& stop)
+{
+    Status copied;
+    const Status diverted = TryDatabase([&] {
+        Database db;
+        db.SetStatementTimeout(Database::kNoTimeout);
+        db.Open(s_DBLocation::LocalFile(databaseFile));
+        EndInterruptedReserveCopy(db);
+        db.Execute("alter database begin backup");
+        copied = CopyDatabaseFile(databaseFile, target, stop);
+        db.Execute("alter database end backup");
+    });
+    return diverted ? copied : diverted;
+}
+
+void RemoveOldestCopies(QDir folder, const QString& newest, int copiesToKeep)
+{
+    QStringList older = folder.entryList({QString(kCopyPrefix) + '*'}, QDir::Files, QDir::Name);
+    // After the clock was set back the new copy's name is not the last.
+    older.removeOne(newest);
+    while (!older.isEmpty() && older.size() >= copiesToKeep)
+        folder.remove(older.takeFirst());
+}
+
+} // namespace
+
+Status DB_CopyDatabaseFileToDatedFolder(const ReserveCopyJob& job, const std::stop_token& stop)
+{
+    if (job.folder.isEmpty())
+        return Failure{"Не задана папка для резервных копий"};
+    const QDir folder(job.folder);
+    const QString draft = folder.absoluteFilePath("Zorvan2.unfinished");
+    const auto cleanUp = qScopeGuard([&] { QFile::remove(draft); });
+
+    if (Status copied = CopyFrozenFile(job.databaseFile, draft, stop); !copied)
+        return copied;
+    // As it is, the copy would look for a side file of its own and refuse to open.
+    if (Status fixed = RunProgramAndWait({"nbackup", {"-F", draft}}); !fixed)
+        return fixed;
+    const QString name = kCopyPrefix + job.localTime.toString("yyyy'y_'MM'm_'dd'd_'hh'h_'mm'm_'ss's'");
+    if (Status named = platform::RenameOver(draft, folder.filePath(name)); !named)
+        return named;
+    RemoveOldestCopies(folder, name, job.copiesToKeep);
+    return {};
+}
+
+void EndInterruptedReserveCopy(Database& db)
+{
+    if (db.QueryInt("select MON$BACKUP_STATE from MON$DATABASE") != 0)
+        db.Execute("alter database end backup");
+}
+
+ReserveCopier::ReserveCopier(StationState& state) : m_state(state) {}
+
+void ReserveCopier::Schedule()
+{
+    const QDateTime now = platform::LocalNow();
+    const QTime time = now.time();
+    m_state.m_settings.m_nextReserveCopy = now.addMSecs(-QTime(time.hour(), 0).msecsTo(time)).addSecs(kSecondsPerHour);
+}
+
+void ReserveCopier::CopyIfDue()
+{
+    const QDateTime& due = m_state.m_settings.m_nextReserveCopy;
+    if (!due.isValid())
+        Schedule();
+    else if (platform::LocalNow() >= due)
+        CopyNow();
+}
+
+void ReserveCopier::CopyNow()
+{
+    const s_ProgramSettings& settings = m_state.m_settings;
+    if (!settings.m_rescopy_bOn || !m_state.IsServer() || IsBusy())
+        return;
+    Schedule();
+    const ReserveCopyJob job{s_DBLocation::Default().path,
+                             platform::MapStoredPath(settings.m_rescopy_csPathTo__.trimmed()), platform::LocalNow(),
+                             settings.m_rescopy_byMaxNumOfFiles};
+    m_worker = std::jthread([this, job](const std::stop_token& stop) {
+        const Status status = DB_CopyDatabaseFileToDatedFolder(job, stop);
+        QMetaObject::invokeMethod(
+            this, [this, status] { Finish(status); }, Qt::QueuedConnection);
+    });
+}
+
+void ReserveCopier::Finish(const Status& status)
+{
+    m_worker.join();
+    if (!status)
+        emit Failed(status.Reason());
+}

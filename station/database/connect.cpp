@@ -1,0 +1,57 @@
+#include "station/database/connect.h"
+
+#include "common/event_wait.h"
+#include "station/core/operator_interface.h"
+#include "station/database/backup/reserve_copy.h"
+#include "station/database/creation.h"
+#include "station/database/station_state.h"
+
+#include <QFileInfo>
+
+namespace {
+
+Status ConnectUnderBanner(StationState& state, OperatorInterface& ui, const std::function<void()>& connect)
+{
+    const auto banner = ui.ShowBanner("\r\nПодключение к базе данных");
+    const Status connected = TryDatabase(connect);
+    if (connected)
+        return {};
+    state.m_db.Close();
+    return Failure{"Не удалось подключиться к базе данных\r\n\r\n"
+                   "Текст ошибки (если сгенерирован драйвером, то на английском):\r\n\r\n" +
+                   connected.Reason()};
+}
+
+void CreateIfAbsent(const QString& path, const QString& chiefPassword)
+{
+    // A link that leads nowhere stands for a database on a disk that is not mounted yet.
+    if (const QFileInfo file(path); file.exists() || file.isSymLink())
+        return;
+    RunBesideEventLoop([path, chiefPassword] {
+        if (const Status created = CreateStationDatabase(path, chiefPassword); !created)
+            throw DatabaseError(created.Reason());
+    });
+}
+
+} // namespace
+
+Status ConnectServerDatabase(StationState& state, OperatorInterface& ui)
+{
+    return ConnectUnderBanner(state, ui, [&] {
+        const s_DBLocation location = s_DBLocation::Default();
+        CreateIfAbsent(location.path, state.m_settings.m_chiefPassword);
+        state.m_db.Open(location);
+        EndInterruptedReserveCopy(state.m_db);
+    });
+}
+
+Status ConnectClientDatabase(StationState& state, OperatorInterface& ui, const QString& serverHost,
+                             const QString& serverPath)
+{
+    return ConnectUnderBanner(state, ui, [&] {
+        const auto location = s_DBLocation::MakeClientLocation(serverHost, state.m_settings.m_databasePort, serverPath);
+        if (location.IsLocal())
+            throw DatabaseError("Не задан адрес сервера");
+        state.m_db.Open(location, state.Account());
+    });
+}

@@ -1,0 +1,174 @@
+#include "station/database/database_server.h"
+
+#include "common/event_wait.h"
+#include "platform/files.h"
+#include "platform/installation.h"
+#include "platform/process.h"
+#include "station/core/operator_interface.h"
+#include "station/database/firebird/firebird_folder.h"
+#include "station/database/firebird/tools.h"
+#include "station/database/station_state.h"
+
+#include <QRegularExpression>
+#include <QStandardPaths>
+#include <QTcpServer>
+
+#include <tuple>
+#include <utility>
+
+namespace {
+
+constexpr auto kRetryDelay = 3s;
+/// How long a server may take to close its files before it is killed.
+constexpr auto kStopPatience = 10s;
+
+/// The server has a root folder of its own because it may open only the station's files, while the backup tools open
+/// whatever the operator picks. The lock files are shared.
+QString ServerRoot()
+{
+    return platform::InstallationPath("FB/server");
+}
+
+QString ProcessIdFile()
+{
+    return ServerRoot() + "/server.pid";
+}
+
+QString ServerProgram()
+{
+    const QString onPath = QStandardPaths::findExecutable("firebird");
+    return onPath.isEmpty() ? "/usr/sbin/firebird" : onPath;
+}
+
+/// Makes the server's list of users anew, so that it holds the account of the settings and no earlier one.
+Status CreateSecurityDatabase(const QString& path, const DatabaseAccount& account)
+{
+    const QString user = account.user.toUpper();
+    if (!QRegularExpression(R"(\A[A-Z][A-Z0-9_]{0,30}\z)").match(user).hasMatch() || account.password.isEmpty())
+        return Failure{
+            "Имя пользователя базы данных должно состоять из латинских букв и цифр, а пароль не может быть пустым"};
+
+    QString script = QString("create database '%1';\ncreate user \"%2\" password '%3' using plugin Srp;\n")
+                         .arg(SqlDoubleApostrophes(path), user, SqlDoubleApostrophes(account.password));
+    if (user != kDatabaseOwner)
+        script += QString("create global mapping STATION using plugin Srp from user \"%1\" to user %2;\n")
+                      .arg(user, kDatabaseOwner);
+    QFile::remove(path);
+    return RunProgramAndWait(
+        {"isql-fb", {"-quiet", "-bail", "-charset", "UTF8"}, (script + "commit;\n").toUtf8(), ServerRoot()});
+}
+
+Status PrepareServer(quint16 port, const DatabaseAccount& account)
+{
+    // A server that finds its port taken just keeps waiting for it.
+    if (!QTcpServer().listen(QHostAddress::Any, port))
+        return Failure{
+            QString("Порт %1 занят другой программой. Остановите её или задайте другой порт базы данных.").arg(port)};
+
+    const QString users = ServerRoot() + "/security.fdb";
+    const QString config =
+        QString("RemoteServicePort = %1\nSecurityDatabase = \"%2\"\nDatabaseAccess = \"Restrict %3;%4\"\n")
+            .arg(QString::number(port), users, platform::InstallationPath("BASE"), ServerRoot());
+    const Status built = BuildFirebirdRoot(ServerRoot(), config);
+    return built ? CreateSecurityDatabase(users, account) : built;
+}
+
+} // namespace
+
+void StopFirebirdServer()
+{
+    if (const auto recorded = platform::ReadFile(ProcessIdFile()))
+        platform::EndMarkedProcess(recorded->toLongLong(), "FIREBIRD=" + ServerRoot(), kStopPatience);
+    QFile::remove(ProcessIdFile());
+}
+
+DatabaseServer::DatabaseServer(OperatorInterface& ui) : m_ui(ui), m_nextAttempt([this] { CarryOutPlan(); })
+{
+    m_process.setStandardInputFile(QProcess::nullDevice());
+    m_process.setStandardOutputFile(QProcess::nullDevice());
+    m_process.setStandardErrorFile(QProcess::nullDevice());
+    QObject::connect(&m_process, &QProcess::started, &m_process, [this] {
+        // Without the file only a server orphaned by a crash cannot be found, which then shows as a taken port.
+        std::ignore = platform::ReplaceFile(ProcessIdFile(), QByteArray::number(m_process.processId()));
+    });
+    QObject::connect(&m_process, &QProcess::stateChanged, &m_process, [this](QProcess::ProcessState state) {
+        if (state == QProcess::NotRunning)
+            RetryLater("Сервер завершил работу и будет запущен снова.");
+    });
+}
+
+DatabaseServer::~DatabaseServer()
+{
+    const QSignalBlocker quiet(m_process);
+    if (m_process.state() == QProcess::NotRunning)
+        return;
+    m_process.terminate();
+    m_process.waitForFinished(static_cast<int>(std::chrono::milliseconds(kStopPatience).count()));
+    m_process.close();
+}
+
+void DatabaseServer::Follow(const StationState& state)
+{
+    std::optional<Plan> plan;
+    if (state.IsServer() && state.m_workstations.AnyEnabled())
+        plan = Plan{state.m_settings.m_databasePort, state.Account()};
+    if (std::exchange(m_followed, true) && plan == m_plan)
+        return;
+    m_plan = plan;
+    m_reportedTrouble.clear();
+    m_nextAttempt.StartOnce(0ms);
+}
+
+void DatabaseServer::Stop()
+{
+    m_plan.reset();
+    m_nextAttempt.Stop();
+    EndProcess();
+}
+
+void DatabaseServer::EndProcess()
+{
+    const QSignalBlocker quiet(m_process);
+    if (m_process.state() != QProcess::NotRunning) {
+        m_process.terminate();
+        WaitInEventLoop([this] { return m_process.state() == QProcess::NotRunning; }, kStopPatience);
+        m_process.close();
+    }
+    if (QFile::exists(ProcessIdFile()))
+        RunBesideEventLoop(StopFirebirdServer);
+}
+
+void DatabaseServer::CarryOutPlan()
+{
+    EndProcess();
+    if (!m_plan)
+        return;
+    const Plan plan = *m_plan;
+    Status prepared;
+    RunBesideEventLoop([&] { prepared = PrepareServer(plan.port, plan.account); });
+    // The event loop has run, and with it perhaps Follow or Stop.
+    if (m_plan != plan)
+        return;
+    if (prepared)
+        Launch();
+    else
+        RetryLater(prepared.Reason());
+}
+
+void DatabaseServer::Launch()
+{
+    if (!QFile::exists(ServerProgram()))
+        return RetryLater("Не установлен пакет firebird3.0-server.");
+    auto environment = QProcessEnvironment::systemEnvironment();
+    environment.insert("FIREBIRD", ServerRoot());
+    m_process.setProcessEnvironment(environment);
+    m_process.start(ServerProgram(), QStringList());
+}
+
+void DatabaseServer::RetryLater(const QString& trouble)
+{
+    if (std::exchange(m_reportedTrouble, trouble) != trouble)
+        m_ui.Notify({"Рабочие станции не могут подключиться к базе данных.\n" + trouble, "Сервер базы данных",
+                     Severity::Error});
+    m_nextAttempt.StartOnce(kRetryDelay);
+}

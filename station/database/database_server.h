@@ -1,0 +1,51 @@
+#pragma once
+
+#include "platform/result.h"
+#include "platform/timer.h"
+#include "station/database/location.h"
+
+#include <QProcess>
+
+#include <optional>
+
+class OperatorInterface;
+class StationState;
+
+/// The Firebird server through which client workstations reach the database that the station has open itself.
+/// A server that dies or cannot start is tried again; the operator hears of each trouble once. Used from the GUI
+/// thread.
+class DatabaseServer {
+public:
+    explicit DatabaseServer(OperatorInterface& ui);
+    ~DatabaseServer();
+
+    /// Runs the server, on the port and with the account of the settings, exactly while this is the server workstation
+    /// and a client is enabled. Returns at once, so call it whenever either may have changed.
+    void Follow(const StationState& state);
+    /// Ends the server until the next Follow, and returns when it has let go of the database.
+    void Stop();
+
+    bool IsRunning() const { return m_process.state() == QProcess::Running; }
+
+private:
+    struct Plan {
+        quint16 port;
+        DatabaseAccount account;
+        bool operator==(const Plan&) const = default;
+    };
+
+    void CarryOutPlan();
+    void Launch();
+    void EndProcess();
+    void RetryLater(const QString& trouble);
+
+    OperatorInterface& m_ui;
+    std::optional<Plan> m_plan;
+    bool m_followed = false;
+    QString m_reportedTrouble;
+    platform::Timer m_nextAttempt;
+    QProcess m_process;
+};
+
+/// Ends the server that a station of this installation started and left behind. No other process is touched.
+void StopFirebirdServer();

@@ -1,0 +1,182 @@
+#include "station/database/upgrade.h"
+
+#include "common/event_wait.h"
+#include "platform/installation.h"
+#include "station/core/operator_interface.h"
+#include "station/database/backup/database_files.h"
+#include "station/database/schema/structure_update.h"
+#include "station/database/station_state.h"
+
+#include <QFile>
+#include <QScopeGuard>
+
+namespace {
+
+constexpr char kUpgradeCaption[] = "Корректировка версии БД";
+
+/// The backup stays on the disk when the restore fails.
+Status RebuildFile(const QString& path)
+{
+    const QString backup = platform::InstallationPath("temp.fbk");
+    if (Status saved = DB_GbakBackup(path, backup); !saved)
+        return saved;
+    if (Status restored = DB_GbakRestore(backup, path); !restored)
+        return restored;
+    QFile::remove(backup);
+    return {};
+}
+
+Status SecureClosedFile(const QString& path, OperatorInterface& ui, Rebuild rebuild)
+{
+    // Before the backup, or what a client writes after it would vanish with the restore.
+    if (WaitDatabaseFileFree(path, ui) == FileWait::GivenUp)
+        return Failure{"База данных занята"};
+    Status status;
+    RunBesideEventLoop([&] {
+        if (rebuild == Rebuild::Run)
+            status = RebuildFile(path);
+        if (status)
+            status = CopyDatabaseFile(path, path + "_old");
+    });
+    return status;
+}
+
+/// One run of the upgrade, with the windows in which the operator follows it.
+class Upgrade {
+public:
+    Upgrade(StationState& state, OperatorInterface& ui, Progress* progress)
+        : m_state(state), m_db(state.m_db), m_ui(ui), m_progress(progress)
+    {
+    }
+
+    bool Run(const AskUpgradeConsent& askConsent)
+    {
+        ShowProgress(false);
+        const UpgradeConsent consent = askConsent();
+        if (!consent.IsGiven())
+            return false;
+        Announce();
+
+        const bool updated = Update(consent.m_bSkipOptimization ? Rebuild::Skip : Rebuild::Run);
+        SetPercent(99);
+        if (!updated)
+            m_db.Close();
+        const bool current = updated && Passed(CheckVersionMark(), "Ошибка 0003 при корректировке базы");
+        SetPercent(100);
+        return current;
+    }
+
+    bool HashPasswords()
+    {
+        return Passed(TryDatabase([this] { DB_HashClearPasswords(m_db); }), kUpgradeCaption);
+    }
+
+private:
+    void Announce()
+    {
+        m_ui.Ask({"Внимание! В процессе обработки на экране появятся\r\nДВА КОНСОЛЬНЫХ ОКНА.\r\n\r\n"
+                  "ОБЯЗАТЕЛЬНО ДОЖДИТЕСЬ, КОГДА ОНИ САМИ ЗАКРОЮТСЯ!!!\r\n\r\n"
+                  "Иначе может нарушиться целостность базы данных .",
+                  kUpgradeCaption, Choices::Ok});
+        if (!m_progress)
+            return;
+        m_progress->SetText("Корректировка структуры базы данных");
+        m_progress->EnableStop(false);
+        m_progress->Show(true);
+        m_progress->SetPercent(0);
+    }
+
+    bool Update(Rebuild rebuild)
+    {
+        // Converting a long journal takes as long as it takes.
+        const auto restoreTimeout =
+            qScopeGuard([this, usual = m_db.StatementTimeout()] { m_db.SetStatementTimeout(usual); });
+        m_db.SetStatementTimeout(Database::kNoTimeout);
+        return Passed(DB_SafetyCopyBeforeUpgrade(m_state, m_ui, rebuild), kUpgradeCaption) &&
+               Passed(TryDatabase([this] { ReleaseColumns(); }), "Ошибка 0001 при корректировке базы") &&
+               Passed(TryDatabase([this] { UpdateStructure(); }), "Ошибка 0002 при корректировке базы");
+    }
+
+    void ReleaseColumns()
+    {
+        DB_DropOldTriggers(m_db);
+        DB_StoredProcedureNames(m_db);
+    }
+
+    void UpdateStructure()
+    {
+        DB_EnsureGenerators(m_db);
+        DB_UpdateStructure(m_db, {.emergencyChiefPassword = m_state.m_settings.m_chiefPassword,
+                                  .progress = [this](int percent) { SetPercent(percent); },
+                                  .notify =
+                                      [this](const QString& caption, const QString& text) {
+                                          m_ui.Notify({text, caption});
+                                      }});
+        m_db.Execute("update SYS_PARAM set DB_VERSION=?", {kStructureVersion});
+    }
+
+    Status CheckVersionMark()
+    {
+        return DB_NeedsStructureUpdate(m_state) ? Failure{"Не удалось сменить версию базы"} : Status();
+    }
+
+    /// The program closes after a failure, so the message waits to be read.
+    bool Passed(const Status& status, const QString& caption)
+    {
+        if (status)
+            return true;
+        ShowProgress(false);
+        m_ui.Ask({status.Reason(), caption, Choices::Ok});
+        return false;
+    }
+
+    void ShowProgress(bool visible)
+    {
+        if (m_progress)
+            m_progress->Show(visible);
+    }
+
+    void SetPercent(int percent)
+    {
+        if (m_progress)
+            m_progress->SetPercent(percent);
+    }
+
+    StationState& m_state;
+    Database& m_db;
+    OperatorInterface& m_ui;
+    Progress* m_progress;
+};
+
+} // namespace
+
+bool DB_NeedsStructureUpdate(StationState& state)
+{
+    try {
+        return state.IsServer() && state.m_db.QueryInt("select first 1 DB_VERSION from SYS_PARAM") != kStructureVersion;
+    } catch (const DatabaseError&) {
+        return true;
+    }
+}
+
+Status DB_SafetyCopyBeforeUpgrade(StationState& state, OperatorInterface& ui, Rebuild rebuild)
+{
+    Database& db = state.m_db;
+    if (!state.IsServer() || !db.IsOpen() || !db.Location().IsLocal())
+        return Failure{"Операция возможна только на сервере, при открытой базе данных"};
+    db.Close();
+    const Status secured = SecureClosedFile(db.Location().path, ui, rebuild);
+    const Status reopened = TryDatabase([&] { db.Reopen(); });
+    return secured ? reopened : secured;
+}
+
+bool DB_UpdateStructure_Driver(StationState& state, OperatorInterface& ui, const AskUpgradeConsent& askConsent,
+                               Progress* progress)
+{
+    if (!state.m_db.IsOpen())
+        return false;
+    if (!state.IsServer())
+        return true;
+    Upgrade upgrade(state, ui, progress);
+    return (!DB_NeedsStructureUpdate(state) || upgrade.Run(askConsent)) && upgrade.HashPasswords();
+}

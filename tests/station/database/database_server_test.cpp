@@ -1,0 +1,133 @@
+#include "platform/files.h"
+#include "platform/installation.h"
+#include "station/database/connect.h"
+#include "station/database/database_server.h"
+#include "tests/support/free_port.h"
+#include "tests/support/station/scripted_operator.h"
+#include "tests/support/station/test_database.h"
+#include "tests/support/test_clock.h"
+#include "tests/support/wait_for.h"
+
+#include <QTcpServer>
+
+#include <csignal>
+
+namespace {
+
+class DatabaseServerTest : public DatabaseTest {
+protected:
+    DatabaseServerTest()
+    {
+        state.m_settings.m_databasePort = FreePort();
+        state.m_workstations.GetOrInsert(2)->enabledToConnect = true;
+        client.m_settings = state.m_settings;
+    }
+
+    bool Connect(const QString& path = s_DBLocation::Default().path)
+    {
+        return static_cast<bool>(ConnectClientDatabase(client, clientUi, "127.0.0.1", path));
+    }
+
+    bool ComesUp()
+    {
+        return WaitFor([this] { return server.IsRunning() && Connect(); });
+    }
+
+    int ServerProcessId() const { return std::stoi(platform::ReadFile(processIdFile)->toStdString()); }
+
+    bool IsPortFree() { return QTcpServer().listen(QHostAddress::Any, state.m_settings.m_databasePort); }
+
+    TestClock clock{TestClock::Mode::Running};
+    const QString processIdFile = platform::InstallationPath("FB/server/server.pid");
+    ScriptedOperator ui;
+    ScriptedOperator clientUi;
+    DatabaseServer server{ui};
+    StationState client;
+};
+
+TEST_F(DatabaseServerTest, AClientSharesTheDatabaseOnlyWithTheAccountOfTheSettings)
+{
+    server.Follow(state);
+    ASSERT_TRUE(ComesUp());
+    db.Execute("insert into OBJECTS (NOMER, RAZDEL, NAME) values (1,1,'Склад')");
+    client.m_db.Execute("update OBJECTS set NAME = NAME || ?", {" №2"});
+    EXPECT_EQ(db.QueryRow("select NAME from OBJECTS")->Text(0), "Склад №2");
+    EXPECT_FALSE(Connect(CopyTestDatabase(platform::InstallationPath("elsewhere.fdb"))));
+    client.m_settings.m_databasePassword = "wrong";
+    EXPECT_FALSE(Connect());
+
+    const s_ProgramSettings earlier = state.m_settings;
+    state.m_settings.m_databaseUser = "pult";
+    state.m_settings.m_databasePassword = "па'роль; %1";
+    client.m_settings = state.m_settings;
+    server.Follow(state);
+    ASSERT_TRUE(ComesUp()) << ui.NoticeTexts().join('\n').toStdString();
+    EXPECT_EQ(client.m_db.Execute("delete from OBJECTS"), 1);
+    client.m_settings = earlier;
+    EXPECT_FALSE(Connect());
+
+    state.m_workstations.Find(2)->enabledToConnect = false;
+    server.Follow(state);
+    EXPECT_TRUE(WaitFor([&] { return !server.IsRunning(); }));
+    EXPECT_TRUE(IsPortFree());
+    EXPECT_TRUE(ui.Notices().empty());
+}
+
+TEST_F(DatabaseServerTest, ATakenPortIsReportedOnceAndTriedAgain)
+{
+    QTcpServer squatter;
+    ASSERT_TRUE(squatter.listen(QHostAddress::Any, state.m_settings.m_databasePort));
+    server.Follow(state);
+    ASSERT_TRUE(WaitFor([&] { return ui.WasTold(QString::number(squatter.serverPort())); }));
+    clock.AdvanceInSteps(10s, 1s);
+    squatter.close();
+    clock.Advance(3s);
+    EXPECT_TRUE(ComesUp());
+    EXPECT_EQ(ui.Notices().size(), 1u);
+}
+
+TEST_F(DatabaseServerTest, AKilledServerIsRestartedAndTheClientReconnects)
+{
+    server.Follow(state);
+    ASSERT_TRUE(ComesUp());
+    ::kill(ServerProcessId(), SIGKILL);
+    ASSERT_TRUE(WaitFor([&] { return !ui.Notices().empty(); }));
+    EXPECT_THROW(client.m_db.Query("select * from OPERS"), DatabaseError);
+    EXPECT_THROW(client.m_db.Reopen(), DatabaseError);
+    EXPECT_TRUE(client.m_db.IsLost());
+    db.Execute("insert into OBJECTS (NOMER, RAZDEL) values (1,1)");
+
+    clock.Advance(3s);
+    ASSERT_TRUE(WaitFor([&] { return static_cast<bool>(TryDatabase([&] { client.m_db.Reopen(); })); }));
+    EXPECT_EQ(client.m_db.QueryInt("select count(*) from OBJECTS"), 1);
+}
+
+TEST_F(DatabaseServerTest, AClientDoesNotHangOnAServerThatWentSilent)
+{
+    server.Follow(state);
+    ASSERT_TRUE(ComesUp());
+    client.m_db.SetStatementTimeout(100ms);
+    ::kill(ServerProcessId(), SIGSTOP);
+    EXPECT_THROW(client.m_db.Query("select * from OPERS"), DatabaseError);
+    EXPECT_TRUE(client.m_db.IsLost());
+    ::kill(ServerProcessId(), SIGCONT);
+}
+
+TEST_F(DatabaseServerTest, TheStopSwitchEndsOnlyThisInstallationsServer)
+{
+    server.Follow(state);
+    ASSERT_TRUE(ComesUp());
+    StopFirebirdServer();
+    EXPECT_TRUE(WaitFor([&] { return !server.IsRunning(); }));
+    server.Stop();
+
+    QProcess stranger;
+    stranger.start("sleep", {"60"});
+    ASSERT_TRUE(stranger.waitForStarted());
+    ASSERT_TRUE(platform::ReplaceFile(processIdFile, QByteArray::number(stranger.processId())));
+    StopFirebirdServer();
+    EXPECT_FALSE(stranger.waitForFinished(50));
+    stranger.close();
+}
+
+} // namespace

@@ -1,0 +1,125 @@
+#include "platform/files.h"
+#include "platform/installation.h"
+#include "station/database/connect.h"
+#include "station/database/upgrade.h"
+#include "tests/support/station/scripted_operator.h"
+#include "tests/support/station/test_database.h"
+
+#include <QDir>
+
+namespace {
+
+constexpr UpgradeConsent kAgreed{{true, true, true}};
+constexpr UpgradeConsent kAgreedInAHurry{{true, true, true}, true};
+
+TEST(ConnectTest, AnEmptyInstallationGetsADatabaseThatNeedsNoUpdate)
+{
+    StationState state;
+    ScriptedOperator ui;
+    const Status connected = ConnectServerDatabase(state, ui);
+    ASSERT_TRUE(connected) << connected.Reason().toStdString();
+    EXPECT_FALSE(DB_NeedsStructureUpdate(state));
+    EXPECT_EQ(state.m_db.QueryInt("select OPERID from OPERS"), 255);
+    EXPECT_EQ(ui.openBanners, 0);
+}
+
+TEST(ConnectTest, AFileThatCannotBeOpenedIsReportedAndLeftAlone)
+{
+    StationState state;
+    ScriptedOperator ui;
+    const QString path = s_DBLocation::Default().path;
+    ASSERT_TRUE(platform::CreateInstallationFolder());
+    ASSERT_TRUE(platform::ReplaceFile(path, "damaged"));
+    EXPECT_TRUE(ConnectServerDatabase(state, ui).Reason().startsWith("Не удалось подключиться к базе данных"));
+    EXPECT_FALSE(state.m_db.IsOpen());
+    EXPECT_EQ(*platform::ReadFile(path), "damaged");
+}
+
+class UpgradeDriverTest : public DatabaseTest {
+protected:
+    UpgradeDriverTest()
+    {
+        db.Execute("insert into OBJECTS (NOMER, RAZDEL, NAME, DELETED_MARK) values (12,3,'Склад',0)");
+        db.Execute("update SYS_PARAM set DB_VERSION=30009");
+    }
+
+    bool Upgrade(const UpgradeConsent& consent)
+    {
+        const auto ask = [&] {
+            ++warnings;
+            return consent;
+        };
+        return DB_UpdateStructure_Driver(state, ui, ask, ui.StartProgress({}).get());
+    }
+
+    static qint64 VersionOf(const QString& file)
+    {
+        Database other;
+        other.Open(s_DBLocation::LocalFile(file));
+        EXPECT_EQ(other.QueryRow("select NAME from OBJECTS")->Text(0), "Склад");
+        return other.QueryInt("select DB_VERSION from SYS_PARAM");
+    }
+
+    ScriptedOperator ui;
+    int warnings = 0;
+    const QString live = db.Location().path;
+};
+
+TEST_F(UpgradeDriverTest, RebuildsKeepsACopyAndUpdatesOnce)
+{
+    ASSERT_TRUE(Upgrade(kAgreed)) << ui.questions.back().text.toStdString();
+    EXPECT_EQ(VersionOf(live), 30010);
+    EXPECT_EQ(VersionOf(live + "_old"), 30009);
+    EXPECT_FALSE(QFile::exists(platform::InstallationPath("temp.fbk")));
+    EXPECT_EQ(db.StatementTimeout(), Database::kDefaultStatementTimeout);
+
+    EXPECT_TRUE(Upgrade(kAgreed));
+    EXPECT_EQ(warnings, 1);
+}
+
+TEST_F(UpgradeDriverTest, NothingChangesWithoutAllThreeTicksOrOnAClient)
+{
+    EXPECT_FALSE(Upgrade({{true, false, true}, true}));
+    EXPECT_TRUE(db.IsOpen());
+    state.m_settings.SetWorkStation(2);
+    EXPECT_TRUE(Upgrade(kAgreed));
+    EXPECT_EQ(warnings, 1);
+    EXPECT_EQ(VersionOf(live), 30009);
+    EXPECT_FALSE(QFile::exists(live + "_old"));
+}
+
+TEST_F(UpgradeDriverTest, StopsWhenTheSafetyCopyFails)
+{
+    QDir().mkdir(live + "_old");
+    EXPECT_FALSE(Upgrade(kAgreedInAHurry));
+    EXPECT_FALSE(db.IsOpen());
+    EXPECT_TRUE(ui.questions.back().text.contains("_old"));
+    EXPECT_EQ(VersionOf(live), 30009);
+}
+
+TEST_F(UpgradeDriverTest, AFailedUpdateIsReportedAndLeavesTheVersionMark)
+{
+    db.Execute("alter table SYS_PARAM add check (DB_VERSION < 30010)");
+    EXPECT_FALSE(Upgrade(kAgreedInAHurry));
+    EXPECT_EQ(ui.questions.back().caption, "Ошибка 0002 при корректировке базы");
+    EXPECT_FALSE(db.IsOpen());
+    EXPECT_EQ(VersionOf(live), 30009);
+}
+
+TEST_F(UpgradeDriverTest, TheFileIsNotTouchedWhileAnotherWorkstationHasItOpen)
+{
+    Database client;
+    client.Open(db.Location());
+    ui.WillAnswer(Answer::Ok);
+    ui.WillAnswer(Answer::Cancel);
+    EXPECT_FALSE(DB_SafetyCopyBeforeUpgrade(state, ui));
+    EXPECT_EQ(ui.questions.size(), 2u);
+    EXPECT_TRUE(db.IsOpen());
+
+    ui.WillAnswer(Answer::Ok);
+    ui.whileAsking = [&] { client.Close(); };
+    EXPECT_TRUE(DB_SafetyCopyBeforeUpgrade(state, ui, Rebuild::Skip));
+    EXPECT_EQ(VersionOf(live + "_old"), 30009);
+}
+
+} // namespace
