@@ -5,6 +5,7 @@
 #include "platform/installation.h"
 #include "station/core/json.h"
 #include "station/core/rights/workstation_number.h"
+#include "station/database/connection.h"
 #include "station/objects/objects_list.h"
 
 namespace {
@@ -110,6 +111,18 @@ LampSnapshot TakeOldSnapshotFile(ObjectNumbering numbering)
 }
 
 } // namespace
+
+ObjectNumbering GetObjectNumberingLimits(Database& db)
+{
+    constexpr auto kLargestRecentNumber = "select max(NOMER) from (select first 3600 NOMER from MESS_LOG "
+                                          "where NOMER > 0 and RAZDEL > 0 order by MESSAGE_ID desc)";
+    try {
+        return db.IsOpen() ? ObjectNumbering::ForLargestNumber(int(db.QueryInt(kLargestRecentNumber)))
+                           : ObjectNumbering{};
+    } catch (const DatabaseError&) {
+        return {};
+    }
+}
 
 s_LampSnapshotEntry LampSnapshotEntry_FromObject(const CObjectCondition& object, const s_ObjTimers& timers)
 {

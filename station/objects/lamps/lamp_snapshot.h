@@ -7,6 +7,7 @@
 
 class CObjectCondition;
 class CZV3ObjectsList;
+class Database;
 struct s_ObjTimers;
 
 // The server keeps the lamps in snap_shot.json, so that a restart shows them as they were.
@@ -43,6 +44,9 @@ struct ObjectNumbering {
     static ObjectNumbering ForLargestNumber(int number) { return {number > 4000 ? 4 : 16}; }
     s_ObjAddr AddressOfSlot(int slot) const { return {quint16(slot / partitions + 1), quint8(slot % partitions + 1)}; }
 };
+
+/// Judged by the object numbers of the latest journal rows; 4000 by 16 when the database does not answer.
+ObjectNumbering GetObjectNumberingLimits(Database& db);
 
 s_LampSnapshotEntry LampSnapshotEntry_FromObject(const CObjectCondition& object, const s_ObjTimers& timers);
 void LampSnapshotEntry_ToObject(const s_LampSnapshotEntry& entry, CObjectCondition& object, s_ObjTimers& timers);

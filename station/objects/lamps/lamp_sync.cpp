@@ -1,7 +1,6 @@
 #include "station/objects/lamps/lamp_sync.h"
 
 #include "common/byte_io.h"
-#include "common/crc16.h"
 #include "station/core/rights/workstation_number.h"
 #include "station/objects/objects_list.h"
 #include "station/objects/reference/object_groups.h"
@@ -104,10 +103,9 @@ std::optional<LampSyncFingerprint> m_a_ConditionsNP_lampsyncro_bin_Make_CRC_list
     if (!WsNum_IsClient(client))
         return std::nullopt;
     const QByteArray list = m_a_ConditionsNP_lampsyncro_bin_MakeObjectsList(objects, groups, client);
-    const int size = list.size();
-    const auto crc = [&](int from, int to) { return Crc16Ccitt(list.mid(from, to - from)); };
-    return LampSyncFingerprint{quint32(size / kLampSyncItemSize),
-                               {crc(0, size), crc(0, size / 2), crc(size / 4, 3 * size / 4), crc(size / 2, size)}};
+    auto fingerprint = LampSyncFingerprint::Compute(list);
+    fingerprint.count = list.size() / kLampSyncItemSize;
+    return fingerprint;
 }
 
 bool m_a_ConditionsNP_lampsyncro_bin_ParseObjectsListAndSetToLamps(CZV3ObjectsList& objects, quint8 workstation,

@@ -1,8 +1,9 @@
 #pragma once
 
+#include "station/core/codec/vector_crc_print.h"
+
 #include <QByteArray>
 
-#include <array>
 #include <optional>
 
 class CZV3ObjectsList;
@@ -13,12 +14,7 @@ class s_ObjGroupsTable;
 
 constexpr int kLampSyncItemSize = 18;
 
-struct LampSyncFingerprint {
-    quint32 count = 0;                ///< Of objects.
-    std::array<quint16, 4> crcs = {}; ///< Of the whole list, and of its first, middle and second half.
-
-    bool operator==(const LampSyncFingerprint&) const = default;
-};
+using LampSyncFingerprint = s_VectorCrcPrint;
 
 /// The list that the server sends to a client; empty when `client` is not a client's number.
 QByteArray m_a_ConditionsNP_lampsyncro_bin_MakeObjectsList(const CZV3ObjectsList& objects,

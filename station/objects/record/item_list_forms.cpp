@@ -1,15 +1,12 @@
 #include "station/objects/record/item_list_forms.h"
 
 #include "station/core/json.h"
-#include "station/core/text/delim_reader.h"
 #include "station/core/text/text_helpers.h"
-
-#include <QRegularExpression>
+#include "station/database/schema/old_text_forms.h"
 
 namespace {
 
 constexpr std::size_t kMaxImeisInDocument = 100;
-constexpr int kLastOldUserNumber = 30;
 constexpr std::array kPhoneKeys = {"PH1", "PH2", "PH3", "PH4", "PH5"};
 
 /// Unlike JsonText, takes a number as its digits and throws for an array or an object.
@@ -70,18 +67,6 @@ s_ResponsiblePersonItem PersonFromJson(const Json::Value& json)
     person.USERNUM_FORDEV = quint8(json["NUM"].asUInt());
     person.SER_MOBILE_ALARM_BUT = json["SER_MAB"].asUInt() != 0;
     return person;
-}
-
-/// The groups of the match are the zone counted from 0, the quit flag, the colour and "break text~restore text".
-s_ObjAddEventItem AddEventFromOldEntry(const QRegularExpressionMatch& entry)
-{
-    const auto digit = [&](int group) { return quint8(entry.captured(group).toInt()); };
-    const QString texts = entry.captured(4);
-    s_ObjAddEventItem item;
-    item.ZONE = digit(1) + 1;
-    item.onBreak = {texts.section('~', 0, 0), digit(3), digit(2)};
-    item.onRestore.text = texts.section('~', 1).replace('~', '-');
-    return item;
 }
 
 } // namespace
@@ -151,45 +136,12 @@ ObjImeiList ObjImeiList_FromJson(const Json::Value& json)
     return list;
 }
 
-ObjAddEventsList ParseOldAddEventsLines(const QString& text)
-{
-    static const QRegularExpression kHead(R"(^\d\|)");
-    static const QRegularExpression kEntry(R"((\d)\|(\d)\|(\d)\|([^\|]*)\|)");
-
-    const auto head = kHead.match(text);
-    if (!head.hasMatch())
-        return {};
-    ObjAddEventsList list;
-    for (int position = head.capturedEnd(); position < text.size();) {
-        const auto entry = kEntry.match(text, position);
-        if (!entry.hasMatch())
-            return {};
-        ItemsMap_PutIfKeyed(list, AddEventFromOldEntry(entry));
-        position = entry.capturedEnd();
-    }
-    return list;
-}
-
 s_RespPersonList ObjUsersList_FromOldText(const QString& text)
 {
     s_RespPersonList list;
-    s_DelimReader reader(text);
-    if (!reader.ReadInt(s_RespPersonList::kMaxPersons))
-        return list;
-    const int fieldsPerUser = reader.Rows();
-    if (fieldsPerUser < 2)
-        return list;
-
-    // Of a text with more than a number and a name for each user, only the first user can be trusted.
-    const int users = fieldsPerUser == 2 ? reader.Columns() : 1;
-    for (quint8 id = 0; id < users; ++id) {
-        const qint64 number = TextToInt64(reader.ReadText(kItemTextLength));
-        if (number < 0 || number > kLastOldUserNumber || !reader.NextField())
-            break;
-        ItemsMap32_Put(list, {.UID_IN_DEVICE = id,
-                              .NAME = reader.ReadText(kItemTextLength).trimmed(),
-                              .USERNUM_FORDEV = quint8(number)});
-        reader.NextField();
-    }
+    for (const OldObjectUser& user : ParseOldObjectUsers(text))
+        ItemsMap32_Put(
+            list,
+            {.UID_IN_DEVICE = quint8(list.size()), .NAME = user.name, .USERNUM_FORDEV = quint8(user.numberInDevice)});
     return list;
 }

@@ -19,9 +19,5 @@ Json::Value ObjImeiList_ToJson(const ObjImeiList& list);
 /// Takes the first 100 IMEIs.
 ObjImeiList ObjImeiList_FromJson(const Json::Value& json);
 
-// The packed texts of older databases and documents.
-
-/// The column ADDEVENTZ. One entry that cannot be read empties the result.
-ObjAddEventsList ParseOldAddEventsLines(const QString& text);
-/// The column USERS_NAMES and the key "UserName".
+/// The packed text that older documents hold under "UserName".
 s_RespPersonList ObjUsersList_FromOldText(const QString& text);
