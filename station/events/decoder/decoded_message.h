@@ -1,0 +1,118 @@
+#pragma once
+
+#include "common/obj_addr.h"
+#include "station/core/records/repeat_window.h"
+#include "station/objects/record/object_condition.h"
+
+#include <QByteArray>
+#include <QString>
+
+#include <optional>
+
+struct s_decoded_six_bytes;
+
+/// Codes that only the decoding and its texts name; the others are in station/objects/event_codes.h.
+enum DecoderMessageCode : quint16 {
+    kMessLinkOnly = 0,
+    kMessOutputsState = 23,
+    kMessThermostatMode = 45,
+    kMessAccessControl = 98,
+    kMessUndecoded = 99,
+    kMessAuxiliary = 118,
+    kMessFuel = 129,
+};
+
+/// "No channel" in the journal's two channel columns.
+constexpr quint8 kNoPrimaryChannel = 255;
+constexpr quint8 kNoTransmitChannel = 127;
+
+struct GpsAngle {
+    quint8 degrees = 0;
+    quint8 minutes = 0;
+    quint8 hundredths = 0;
+    bool negative = false; ///< South or west.
+};
+
+struct GpsRecord {
+    GpsAngle latitude;
+    GpsAngle longitude;
+    quint16 altitude = 0;
+    bool belowSeaLevel = false;
+    quint8 speed = 0;
+    bool formatError = false;
+};
+
+struct FuelReading {
+    quint16 sensor = 0;
+    quint8 kind = 0; ///< 1 consumption counter, 2 consumption rate, 3 tank level.
+    qint64 value = 0;
+};
+
+/// What a device says of itself when its processor is reset.
+struct DeviceVersion {
+    quint8 type = 0;
+    quint8 versionMajor = 0;
+    quint8 versionMinor = 0;
+};
+
+/// A device's own clock as its packet shows it; the year has two digits.
+struct DeviceClock {
+    quint8 year = 0;
+    quint8 month = 0;
+    quint8 day = 0;
+    quint8 hour = 0;
+    quint8 minute = 0;
+    quint8 second = 0;
+};
+
+/// One device message, whether it came as a control panel's packet or as the receiver's alarm record.
+struct DecodedMessage {
+    bool decoded = false; ///< Without it the code means nothing.
+    quint8 packetKind = 0;
+    s_ObjAddr address;
+    quint16 code = 0;
+
+    quint16 data = 0; ///< A zone, a zone mask or a value; for Contact ID the group (high) and the user or zone (low).
+    bool hasData = false;
+    bool dataIs16Bits = false;
+    bool dataIsZoneNumber = true;
+    quint32 contactId = 0; ///< TAGPOINTID32: the code, plus 1000 for a restoral.
+    quint8 user = 0;       ///< From 1.
+    bool hasUser = false;
+    std::optional<quint8> busSubAddress;   ///< BISLEVEL_FORRD and BYLEVEL__FORRD.
+    std::optional<DeviceVersion> cpuReset; ///< With code 117.
+
+    bool routed = false; ///< The new coding ("Shser"), whose objects are numbered without partitions.
+    LinkBlock link{.channelPri = kNoPrimaryChannel, .channelPer = kNoTransmitChannel, .sender = {}};
+    quint8 routePosition = 0; ///< The repeater's place on the route, from 1.
+    quint64 imei = 0;         ///< A 16-bit device number in the control panel's packets.
+
+    // GR_ID__REAL_NOMER, GR_ID__REGION____ and GR_ID__REGGROUPID.
+    quint32 realNumber = 0; ///< The device's own object number, before the region's shift.
+    quint32 region = 0;     ///< The alarm record's district, or the name of the region.
+    quint32 regionGroup = 0;
+    quint32 adminCode = 0; ///< Never shown or logged.
+
+    s_DevTimeStamp stamp; ///< For the repeat filter and the journal.
+    DeviceClock clock;
+    bool offline = false; ///< The device kept the message while it had no link.
+
+    std::optional<GpsRecord> gps;
+    FuelReading fuel;                   ///< With code 129.
+    std::optional<QByteArray> zoneList; ///< The first byte of every item.
+    bool auxiliary = false;             ///< Telemetry: shown in the Loader, never journaled.
+    bool linkOnly = false;              ///< Code 0: the device only shows where it is. Goes to the Loader alone.
+    QString rawHexText;                 ///< Of a bus message that did not decode.
+
+    /// Positions and zone lists are never repeats.
+    bool IsPosition() const { return gps || zoneList; }
+    /// The 8 or 16 bits of data that the message carries; 0 when it has none.
+    quint16 DataValue() const { return !hasData ? 0 : dataIs16Bits ? data : data & 0xFF; }
+    bool IsZoneEventCode() const;
+    /// The zones 1..16 that a zone event names, for the notification filters.
+    quint32 GetZoneMask() const;
+    RepeatKey KeyForRepeats() const;
+};
+
+/// Not decoded when the record is not correct or names no valid object.
+DecodedMessage DecodeAlarmRecord(const s_decoded_six_bytes& record);

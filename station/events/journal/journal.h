@@ -1,0 +1,73 @@
+#pragma once
+
+#include "platform/result.h"
+#include "station/events/journal/journal_arrays.h"
+
+#include <QObject>
+
+class OperatorInterface;
+class ReferenceData;
+class StationState;
+
+/// The recent part of MESS_LOG in memory, and the bottom table of open alarms. For the GUI thread.
+class Journal : public QObject {
+    Q_OBJECT
+
+public:
+    Journal(StationState& state, ReferenceData& data, OperatorInterface& operatorInterface);
+
+    /// Its maximum follows the settings' row limit at every load.
+    CWatcherGridArray& Rows() { return m_journalRows; }
+    const CWatcherGridArray& Rows() const { return m_journalRows; }
+    CWatcherBottomGridArray& BottomRows() { return m_bottomRows; }
+    const CWatcherBottomGridArray& BottomRows() const { return m_bottomRows; }
+
+    /// Takes over the acknowledgements and the rows that are new in the database. Call it once a second.
+    void safe_LoadNewWatcherMessagesFromBase();
+    /// Starts afresh from the database, with a banner, and sets every object's red lamp from it.
+    void Reload();
+
+    /// Acknowledges a row that still waits, in the database and then in memory. False when it no longer waited.
+    Result<bool> Acknowledge(const Acknowledgement& acknowledgement);
+    /// Puts out the red lamps of objects whose waiting rows have left the journal. Call it twice a second.
+    void CorrectRedLamps();
+
+    bool IsGroupFilterOn() const { return m_groupFilterOn; }
+    /// While it is on, as at the start, only the objects of this workstation's groups are shown.
+    void SetGroupFilter(bool on);
+    /// True for an object that this workstation serves, and for an address without an object.
+    bool PassesGroupFilter(s_ObjAddr address) const;
+    bool CheckIsJEForThisWS_whenShowLog(const CJournalElement& element) const;
+
+    /// Adds to the bottom table, in place of an older row that says the same of the same zone.
+    void AddJournalItemLocked(const CJournalElement& element);
+    /// Takes the object's rows out of the bottom table. A hidden alarm stays unless `reload`, which also loads.
+    void SetObjectQuitedMark(s_ObjAddr address, bool reload);
+    /// The same, unless processing is held.
+    void SetObjectQuitedMark_Locked(s_ObjAddr address, bool reload);
+
+signals:
+    void LampsChanged();
+    /// The settings ask for the cursor to go to this new row, which waits for acknowledgement.
+    void CursorWanted(qint64 id);
+
+private:
+    bool MayLoad() const;
+    void RefreshAcknowledgements();
+    void ApplyAcknowledgements(const std::vector<Acknowledgement>& acknowledgements);
+    void LoadNewRows();
+    void AddLoadedRows(std::vector<CJournalElement> oldestFirst);
+    void ReportOnce(const QString& heading, const Status& status, bool& reported);
+
+    StationState& m_state;
+    ReferenceData& m_data;
+    OperatorInterface& m_operator;
+    CWatcherGridArray m_journalRows;
+    CWatcherBottomGridArray m_bottomRows;
+    bool m_groupFilterOn = true;
+    TimeKey m_editMark = 0; ///< The latest MESS_LOG_EDITING_UTC that has been taken over.
+    QString m_firstUnquitedMark;
+    bool m_loading = false;
+    bool m_refreshFailureReported = false;
+    bool m_loadFailureReported = false;
+};
