@@ -1,11 +1,26 @@
 #pragma once
 
-#include <QtGlobal>
+#include <QByteArray>
 
 namespace platform {
 
 /// Lets as many connections wait on a listening socket as the system allows. Qt asks for only 50, which turns
 /// devices away when hundreds of them come back at once.
 void WidenListenBacklog(qintptr listeningSocket);
+
+/// A second handle on a connection. Qt closes its own the moment a write fails, and the bytes that had arrived but
+/// were not yet read would go with it. The connection stays open for as long as this handle lives.
+class SpareSocketHandle {
+public:
+    explicit SpareSocketHandle(qintptr connectedSocket);
+    ~SpareSocketHandle();
+    Q_DISABLE_COPY_MOVE(SpareSocketHandle)
+
+    /// Up to `maxSize` of the bytes that have arrived; never waits.
+    QByteArray ReadArrived(int maxSize);
+
+private:
+    int m_descriptor;
+};
 
 } // namespace platform

@@ -1,0 +1,323 @@
+#include "station/network/engine/socket_engine.h"
+
+#include "platform/sockets.h"
+
+#include <QDeadlineTimer>
+#include <QHostInfo>
+#include <QNetworkProxy>
+#include <QTcpServer>
+#include <QTcpSocket>
+
+#include <atomic>
+
+namespace {
+
+constexpr auto kCheckPeriod = 500ms;
+
+// One read per turn of the event loop, so that a busy peer cannot starve the others.
+constexpr int kReadSize = 64 * 1024;
+
+// More than the system buffers for one connection, yet an end to reading from a peer that never stops.
+constexpr int kMaxFinalReads = 256;
+
+/// The socket may be in the middle of emitting a signal, so it is deleted later.
+void Discard(QTcpSocket* socket, const QObject* listener)
+{
+    socket->disconnect(listener);
+    socket->abort();
+    socket->deleteLater();
+}
+
+void SetPeriod(s_TickTimer& timer, std::chrono::milliseconds period)
+{
+    if (timer.Period() != period)
+        timer.Start(period);
+}
+
+} // namespace
+
+struct C_SOCKET_native_link::Connection {
+    explicit Connection(QTcpSocket* connected) : socket(connected), spareHandle(connected->socketDescriptor()) {}
+
+    QTcpSocket* socket;
+    platform::SpareSocketHandle spareHandle;
+    ConnectionState state;
+    bool closing = false;
+};
+
+C_SOCKET_native_link::C_SOCKET_native_link(const SocketEngineOptions& options, QObject* parent)
+    : QObject(parent), m_options(options), m_listener(new QTcpServer(this))
+{
+    m_listener->setProxy(QNetworkProxy::NoProxy);
+    connect(m_listener, &QTcpServer::newConnection, this, &C_SOCKET_native_link::AcceptPending);
+    // Qt stops accepting after an error, such as a lack of descriptors. The next check opens a fresh listener.
+    connect(m_listener, &QTcpServer::acceptError, m_listener, &QTcpServer::close);
+    m_checkTimer.Start(kCheckPeriod);
+}
+
+C_SOCKET_native_link::~C_SOCKET_native_link()
+{
+    blockSignals(true);
+    Shutdown();
+}
+
+s_native_conn_key C_SOCKET_native_link::NextConnectionId()
+{
+    static constinit std::atomic<s_native_conn_key> last{kNoConnection};
+    return ++last;
+}
+
+C_SOCKET_native_link::Connection* C_SOCKET_native_link::Find(s_native_conn_key key) const
+{
+    const auto found = m_connections.find(key);
+    return found == m_connections.end() ? nullptr : found->second.get();
+}
+
+void C_SOCKET_native_link::Listen(quint16 port, int clientLimit)
+{
+    if (port != m_port || clientLimit != m_clientLimit)
+        Shutdown();
+    m_port = port;
+    m_clientLimit = clientLimit;
+    UpdateListener();
+}
+
+bool C_SOCKET_native_link::ListenerIsOpen() const
+{
+    return m_listener->isListening();
+}
+
+void C_SOCKET_native_link::UpdateListener()
+{
+    if (m_port == 0 || std::ssize(m_connections) >= m_clientLimit)
+        m_listener->close();
+    else if (!m_listener->isListening())
+        m_listener->listen(m_options.listenOn, m_port);
+}
+
+void C_SOCKET_native_link::AcceptPending()
+{
+    while (m_listener->hasPendingConnections())
+        AdoptClient(m_listener->nextPendingConnection());
+}
+
+void C_SOCKET_native_link::Connect(const QString& host, quint16 port, std::chrono::milliseconds timeLimit)
+{
+    if (IsConnecting() || !m_connections.empty() || host.isEmpty() || port == 0)
+        return;
+    m_attempt = new QTcpSocket(this);
+    m_attempt->setProxy(QNetworkProxy::NoProxy);
+    connect(m_attempt, &QTcpSocket::errorOccurred, this, &C_SOCKET_native_link::FailAttempt);
+    connect(m_attempt, &QTcpSocket::connected, this, [this] {
+        m_attemptTimer.Stop();
+        m_attempt->disconnect(this);
+        AdoptClient(std::exchange(m_attempt, nullptr));
+    });
+    m_attemptTimer.StartOnce(timeLimit);
+    m_attempt->connectToHost(host, port, QIODevice::ReadWrite, QAbstractSocket::IPv4Protocol);
+}
+
+void C_SOCKET_native_link::AbandonAttempt()
+{
+    m_attemptTimer.Stop();
+    if (m_attempt)
+        Discard(std::exchange(m_attempt, nullptr), this);
+}
+
+void C_SOCKET_native_link::FailAttempt()
+{
+    AbandonAttempt();
+    emit ConnectFailed();
+}
+
+void C_SOCKET_native_link::AdoptClient(QTcpSocket* socket)
+{
+    const s_native_conn_key key = NextConnectionId();
+    ConnectionState& state = m_connections.emplace(key, std::make_unique<Connection>(socket)).first->second->state;
+    state.key = key;
+    state.info.address = socket->peerAddress().toString();
+    state.info.port = socket->peerPort();
+    state.idle = {s_TickTimer(m_options.periods.tail), s_TickTimer(m_options.periods.traf)};
+
+    socket->setReadBufferSize(kReadSize);
+    socket->setSocketOption(QAbstractSocket::LowDelayOption, 1);
+    connect(socket, &QTcpSocket::readyRead, this, [this, key, socket] { Deliver(key, socket->readAll()); });
+    connect(socket, &QTcpSocket::bytesWritten, this, [this, key](qint64 count) { CountSent(key, count); });
+    connect(socket, &QTcpSocket::errorOccurred, this, [this, key] { CloseSoon(key); });
+    connect(socket, &QTcpSocket::disconnected, this, [this, key] { CloseSoon(key); });
+
+    LookUpHostName(key, state.info.address);
+    UpdateListener();
+    emit Opened(key);
+}
+
+void C_SOCKET_native_link::LookUpHostName(s_native_conn_key key, const QString& address)
+{
+    QHostInfo::lookupHost(address, this, [this, key, address](const QHostInfo& host) {
+        // Qt answers with the address itself when it has no name.
+        if (Connection* connection = Find(key); connection && host.hostName() != address)
+            connection->state.info.hostName = host.hostName();
+    });
+}
+
+void C_SOCKET_native_link::CloseConnection(s_native_conn_key key)
+{
+    const Connection* connection = Find(key);
+    if (!connection)
+        return;
+    QTcpSocket* socket = connection->socket;
+    m_connections.erase(key);
+    // The listener opens first: a peer that comes back the moment it is dropped must not be refused.
+    UpdateListener();
+    Discard(socket, this);
+    emit Closed(key);
+}
+
+void C_SOCKET_native_link::CloseSoon(s_native_conn_key key)
+{
+    Connection* connection = Find(key);
+    if (!connection || std::exchange(connection->closing, true))
+        return;
+    const auto close = [this, key] {
+        DeliverArrived(key);
+        CloseConnection(key);
+    };
+    QMetaObject::invokeMethod(this, close, Qt::QueuedConnection);
+}
+
+void C_SOCKET_native_link::ResetConnections()
+{
+    AbandonAttempt();
+    for (const s_native_conn_key key : GetClients())
+        CloseConnection(key);
+}
+
+void C_SOCKET_native_link::Shutdown()
+{
+    m_port = 0;
+    UpdateListener();
+    ResetConnections();
+}
+
+std::vector<s_native_conn_key> C_SOCKET_native_link::GetClients() const
+{
+    std::vector<s_native_conn_key> keys;
+    for (const auto& entry : m_connections)
+        keys.push_back(entry.first);
+    return keys;
+}
+
+bool C_SOCKET_native_link::SendToClient(s_native_conn_key key, const QByteArray& bytes)
+{
+    const Connection* connection = Find(key);
+    if (connection && bytes.size() <= SendRoom(key) && connection->socket->write(bytes) == bytes.size())
+        return true;
+    CloseSoon(key);
+    return false;
+}
+
+qint64 C_SOCKET_native_link::SendRoom(s_native_conn_key key) const
+{
+    const Connection* connection = Find(key);
+    return connection && !connection->closing ? m_options.sendCap - connection->socket->bytesToWrite() : 0;
+}
+
+void C_SOCKET_native_link::CountSent(s_native_conn_key key, qint64 count)
+{
+    ConnectionState& state = Find(key)->state;
+    state.info.bytesSent += std::uint64_t(count);
+    state.sendActivity.Restart();
+    emit Sent(key);
+}
+
+void C_SOCKET_native_link::Flush(std::chrono::milliseconds timeLimit)
+{
+    const QDeadlineTimer deadline(timeLimit);
+    for (const s_native_conn_key key : GetClients()) {
+        // Each peer gets one try even when an earlier one has used up the time.
+        while (const Connection* connection = Find(key)) {
+            if (connection->socket->bytesToWrite() == 0 ||
+                !connection->socket->waitForBytesWritten(int(deadline.remainingTime())) || deadline.hasExpired())
+                break;
+        }
+    }
+}
+
+void C_SOCKET_native_link::Deliver(s_native_conn_key key, const QByteArray& bytes)
+{
+    if (bytes.isEmpty())
+        return;
+    ConnectionState& state = Find(key)->state;
+    state.info.bytesReceived += std::uint64_t(bytes.size());
+    state.receiveActivity.Restart();
+    if (m_options.signOfLife == SignOfLife::AnyBytes)
+        state.idle.traf.Restart();
+    emit Received(key, bytes);
+}
+
+void C_SOCKET_native_link::DeliverArrived(s_native_conn_key key)
+{
+    for (int reads = 0; reads < kMaxFinalReads; ++reads) {
+        Connection* connection = Find(key);
+        if (!connection)
+            return;
+        const QByteArray bytes = connection->socket->bytesAvailable() > 0
+                                     ? connection->socket->readAll()
+                                     : connection->spareHandle.ReadArrived(kReadSize);
+        if (bytes.isEmpty())
+            return;
+        Deliver(key, bytes);
+    }
+}
+
+void C_SOCKET_native_link::ReceiveFromAll()
+{
+    for (const s_native_conn_key key : GetClients())
+        DeliverArrived(key);
+}
+
+void C_SOCKET_native_link::SetIdleTimeout(s_link_periods periods)
+{
+    m_options.periods = periods;
+    for (const auto& [key, connection] : m_connections) {
+        SetPeriod(connection->state.idle.tail, periods.tail);
+        SetPeriod(connection->state.idle.traf, periods.traf);
+    }
+}
+
+void C_SOCKET_native_link::TouchClient(s_native_conn_key key, IdleTimer timer)
+{
+    if (Connection* connection = Find(key))
+        (timer == IdleTimer::Tail ? connection->state.idle.tail : connection->state.idle.traf).Restart();
+}
+
+void C_SOCKET_native_link::Check()
+{
+    const auto isSilent = [this](s_native_conn_key key) {
+        const Connection* connection = Find(key);
+        return connection && m_options.signOfLife != SignOfLife::NotNeeded && connection->state.idle.traf.IsExpired();
+    };
+    for (const s_native_conn_key key : GetClients()) {
+        // It may be this thread that stood still, with the peer's bytes waiting for it.
+        if (isSilent(key))
+            DeliverArrived(key);
+        if (isSilent(key))
+            CloseConnection(key);
+    }
+    UpdateListener();
+    emit Checked();
+}
+
+std::optional<ConnectionState> C_SOCKET_native_link::GetConnInfo(s_native_conn_key key) const
+{
+    const Connection* connection = Find(key);
+    return connection ? std::optional(connection->state) : std::nullopt;
+}
+
+s_InOutIndicatorMaps C_SOCKET_native_link::Snapshot() const
+{
+    s_InOutIndicatorMaps snapshot;
+    for (const auto& [key, connection] : m_connections)
+        snapshot.emplace(key, connection->state);
+    return snapshot;
+}
