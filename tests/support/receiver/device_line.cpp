@@ -1,5 +1,7 @@
 #include "tests/support/receiver/device_line.h"
 
+#include "common/command_frame.h"
+
 #include <QCoreApplication>
 #include <QDeadlineTimer>
 #include <QNetworkDatagram>
@@ -21,6 +23,8 @@ DeviceLine::DeviceLine(Kind kind, quint16 port, const QString& host)
 
 void DeviceLine::Send(const QByteArray& bytes)
 {
+    if (!IsOpen())
+        return;
     m_socket->write(bytes);
     while (m_socket->bytesToWrite() > 0 && m_socket->waitForBytesWritten(kPatience.count())) {
     }
@@ -48,7 +52,13 @@ std::optional<DeviceAnswer> DeviceLine::Report(const FakeDevice& device, PacketF
                                                std::chrono::milliseconds limit)
 {
     Send(device.Packet(format, messages, ++m_lastPackId));
-    const auto answer = device.ReadAnswer(format, Receive(FakeDevice::AnswerSize(format), limit));
+    const int size = FakeDevice::AnswerSize(format);
+    QByteArray bytes = Receive(size, limit);
+    while (bytes.startsWith('_') || bytes.startsWith('&')) {
+        const int unasked = bytes.startsWith('_') ? 1 : kCommandFrameSize;
+        bytes = (bytes + Receive(unasked, limit)).mid(unasked);
+    }
+    const auto answer = device.ReadAnswer(format, bytes);
     return answer && answer->packId == m_lastPackId ? answer : std::nullopt;
 }
 

@@ -25,7 +25,7 @@ public:
     /// Hangs up once everything is sent.
     void Close();
 
-    /// Sends one packet and waits for its answer.
+    /// Sends one packet and waits for its answer, passing over keep-alive bytes and commands.
     std::optional<DeviceAnswer> Report(const FakeDevice& device, PacketFormat format,
                                        const std::vector<DeviceMessage>& messages,
                                        std::chrono::milliseconds limit = kPatience);

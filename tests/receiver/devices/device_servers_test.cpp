@@ -1,0 +1,395 @@
+#include "receiver/devices/device_sessions.h"
+#include "receiver/devices/packets/packet29.h"
+#include "receiver/devices/tcp_device_server.h"
+#include "receiver/devices/udp_device_server.h"
+#include "receiver/settings/settings.h"
+#include "tests/support/free_port.h"
+#include "tests/support/receiver/device_line.h"
+#include "tests/support/test_clock.h"
+#include "tests/support/wait_for.h"
+
+#include <QCoreApplication>
+#include <QProcess>
+#include <QUdpSocket>
+
+#include <random>
+
+namespace {
+
+using Kind = DeviceLine::Kind;
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+constexpr quint32 kPassword = 654321;
+constexpr PacketFormat kAllFormats[] = {PacketFormat::Scrambled, PacketFormat::ScrambledWithImei,
+                                        PacketFormat::Masked,    PacketFormat::MaskedWithBits,
+                                        PacketFormat::Encrypted, PacketFormat::Clocked};
+
+DeviceMessage Alarm(quint16 object)
+{
+    return ZoneEvent(object, kZoneViolated, 5);
+}
+
+/// Both servers on one port number, under a rule with its own password, key and groups.
+class DeviceServers : public testing::Test {
+protected:
+    DeviceServers()
+    {
+        m_rule.adminpass = kPassword;
+        m_rule.groups.ParseNumberRanges("0-3");
+        m_settings.keys.device = m_device.key;
+    }
+
+    void Publish()
+    {
+        m_settings.security.Replace(m_rule);
+        m_settings.common.tcp_server[1] = m_settings.common.udp_server[1] = {m_on, m_port, m_rule.m_guid};
+        m_shared.Publish(m_settings);
+    }
+
+    void Start()
+    {
+        Publish();
+        m_tcp.start();
+        m_udp.start();
+        ASSERT_TRUE(WaitFor([&] { return m_tcp.IsListening() && m_udp.IsBound(); }));
+    }
+
+    /// The wake-up covers a server that was just choosing how long to sleep.
+    void Skip(std::chrono::milliseconds span)
+    {
+        m_clock.Advance(span);
+        m_tcp.Wake();
+    }
+
+    /// Lets the servers' clock run until they have reacted.
+    bool AdvanceUntil(const std::function<bool()>& done)
+    {
+        return WaitFor([&] {
+            m_clock.Advance(100ms);
+            return done();
+        });
+    }
+
+    std::vector<quint32> TakeObjects()
+    {
+        std::vector<quint32> objects;
+        for (const auto& item : m_shared.incoming.Take())
+            objects.push_back(item.m_record.CONT.atr.uniqnum.address.n);
+        return objects;
+    }
+
+    /// Answers come in order, so a packet got none if the next answer is that of a later packet.
+    testing::AssertionResult NothingElseWasAnswered(DeviceLine& line)
+    {
+        auto late = m_device;
+        late.clockError = 1h;
+        return line.Report(late, PacketFormat::Clocked, {Alarm(1)}) ? testing::AssertionSuccess()
+                                                                    : testing::AssertionFailure();
+    }
+
+    TestClock m_clock;
+    s_settings m_settings;
+    s_kyrel_security_rule m_rule = m_settings.security.NewRule();
+    quint16 m_port = FreePort();
+    bool m_on = true;
+    FakeDevice m_device{.adminpass = kPassword, .key = "AnotherDeviceKey"};
+    s_shared_state m_shared;
+    s_device_sessions m_sessions;
+    C_TCP_devices_server_thread m_tcp{m_shared, m_sessions, 2};
+    C_UDP_devices_server_thread m_udp{m_shared, m_sessions, 2};
+};
+
+class EitherTransport : public DeviceServers, public testing::WithParamInterface<Kind> {
+protected:
+    bool OverTcp() const { return GetParam() == Kind::Tcp; }
+};
+
+INSTANTIATE_TEST_SUITE_P(DeviceServers, EitherTransport, testing::Values(Kind::Udp, Kind::Tcp),
+                         [](const auto& info) { return info.param == Kind::Tcp ? "Tcp" : "Udp"; });
+
+TEST_P(EitherTransport, EveryFormatIsAnsweredAndStoredOnce)
+{
+    Start();
+    DeviceLine line(GetParam(), m_port);
+    quint64 number = 0;
+    for (const PacketFormat format : kAllFormats) {
+        for (const auto& message : {Alarm(12), OlderZoneEvent(12, 3, kZoneViolated, 5)}) {
+            SCOPED_TRACE(static_cast<int>(format));
+            const auto answer = line.Report(m_device, format, {message});
+            ASSERT_TRUE(answer);
+            EXPECT_EQ(answer->status, 0);
+            EXPECT_EQ(answer->object, format == PacketFormat::Encrypted ? 12 : 0);
+
+            const auto items = m_shared.incoming.Take();
+            ASSERT_EQ(items.size(), 1U);
+            const auto& item = items[0];
+            EXPECT_EQ(item.m_record.CONT.atr.ZoneNum, 5);
+            EXPECT_EQ(item.m_record.CONT.atr.uniqnum.address,
+                      (s_object_address{.n = 12, .p = quint16(message.series ? 0 : 3)}));
+            EXPECT_EQ(item.m_record.m_AdminPassw_fromIPReceiver, kPassword);
+            EXPECT_EQ(BcdDateTimeToUtc(item.m_record.CONT.time_dev_utc).toSecsSinceEpoch(),
+                      m_clock.Utc().toSecsSinceEpoch());
+            EXPECT_EQ(item.m_packet, m_device.Packet(format, {message}, answer->packId));
+            EXPECT_EQ(std::tuple(item.m_messageNumber, item.m_senderPort, item.m_serverNumber, item.m_ruleGuid),
+                      std::tuple(++number, line.LocalPort(), 2, m_rule.m_guid));
+            EXPECT_EQ(item.m_transport, OverTcp() ? e_transport::Tcp : e_transport::Udp);
+        }
+        EXPECT_EQ(m_sessions.Count(), OverTcp() && format >= PacketFormat::Encrypted ? 1 : 0);
+    }
+}
+
+TEST_P(EitherTransport, PacketsBackToBackEachGetOneAnswer)
+{
+    Start();
+    DeviceLine line(GetParam(), m_port);
+    line.Send("\xAB\xCD" + m_device.Packet(PacketFormat::Masked, {Alarm(1), Alarm(2)}, 1) + "junk" +
+              m_device.Packet(PacketFormat::Masked, {Alarm(3)}, 2) +
+              m_device.Packet(PacketFormat::Encrypted, {Alarm(4)}, 3));
+    for (const int packId : {1, 2, 3})
+        EXPECT_EQ(m_device.ReadAnswer(PacketFormat::Masked, line.Receive(9)).value().packId, packId);
+    EXPECT_TRUE(NothingElseWasAnswered(line));
+    EXPECT_THAT(TakeObjects(), ElementsAre(1, 2, 3, 4));
+}
+
+TEST_P(EitherTransport, StrangersGetNoAnswer)
+{
+    Start();
+    auto wrongPassword = m_device;
+    wrongPassword.adminpass = kDefaultAdminPassword;
+    auto wrongGroup = m_device;
+    wrongGroup.group = 4;
+    for (const PacketFormat format : kAllFormats) {
+        SCOPED_TRACE(static_cast<int>(format));
+        DeviceLine line(GetParam(), m_port);
+        if (format >= PacketFormat::Masked)
+            line.Send(wrongGroup.Packet(format, {Alarm(1), UndecodableMessage()}, 100));
+        EXPECT_TRUE(NothingElseWasAnswered(line));
+
+        line.Send(wrongPassword.Packet(format, {Alarm(2)}, 101));
+        // Enough to complete any false packet head inside the refused bytes.
+        if (OverTcp())
+            line.Send(QByteArray(kLongestDevicePacket, 0));
+        EXPECT_TRUE(NothingElseWasAnswered(line));
+    }
+    EXPECT_THAT(TakeObjects(), IsEmpty());
+}
+
+TEST_P(EitherTransport, WhatIsNotStoredIsNotAnsweredAsAccepted)
+{
+    m_device.group = 2;
+    m_rule.groups.ParseNumberRanges("2");
+    m_settings.common.in_tcp_udp_messages_max_count = 10;
+    Start();
+    DeviceLine line(GetParam(), m_port);
+
+    auto slow = m_device;
+    slow.clockError = -6s;
+    EXPECT_EQ(line.Report(slow, PacketFormat::Clocked, {Alarm(1)}).value().status, 1);
+
+    auto flagged = Alarm(3);
+    flagged.refusal = 1;
+    for (const auto& refused : {flagged, UndecodableMessage()}) {
+        line.Send(m_device.Packet(PacketFormat::Clocked, {Alarm(2), refused}, 100));
+        if (OverTcp()) {
+            EXPECT_EQ(m_device.ReadAnswer(PacketFormat::Clocked, line.Receive(24)).value().status, 2);
+        }
+    }
+    line.Send(m_device.Packet(PacketFormat::Clocked, {}, 101));
+    EXPECT_TRUE(NothingElseWasAnswered(line));
+    EXPECT_THAT(TakeObjects(), IsEmpty());
+
+    ASSERT_TRUE(line.Report(m_device, PacketFormat::Clocked, std::vector(9, Alarm(4))));
+    for (const PacketFormat format : {PacketFormat::Masked, PacketFormat::Encrypted, PacketFormat::Clocked})
+        line.Send(m_device.Packet(format, {Alarm(5), Alarm(6)}, 102));
+    EXPECT_TRUE(NothingElseWasAnswered(line));
+    EXPECT_EQ(TakeObjects(), std::vector<quint32>(9, 4));
+}
+
+TEST_P(EitherTransport, RuleRewritesTheRecordButNotTheAnswer)
+{
+    m_rule.post_replacegroup_ison = m_rule.post_replacerazd_ison = true;
+    m_rule.post_replacegroup_val = 12;
+    m_rule.post_t_zone[8] = 2;
+    m_rule.m_num_modif = 1000;
+    Start();
+
+    DeviceLine line(GetParam(), m_port);
+    EXPECT_EQ(line.Report(m_device, PacketFormat::Encrypted, {OlderZoneEvent(25, 9, kZoneViolated, 1)}).value().object,
+              25);
+    EXPECT_EQ(m_shared.incoming.Take().at(0).m_record.CONT.atr.uniqnum.address,
+              (s_object_address{.n = 1025, .gr = 12, .p = 2}));
+}
+
+TEST_P(EitherTransport, RelayedMessageIsStoredWithItsRouteAndAgeButMakesNoSession)
+{
+    Start();
+    s_decoded_six_bytes record{.bIsCorrect = true, .HDR = kProtocol28};
+    record.CONT.atr.uniqnum = {{.n = 12}, 77};
+    record.CONT.time_dev_utc.FromDateTime(m_clock.Utc().addSecs(-600));
+    auto ofNoProtocol = record;
+    ofNoProtocol.HDR = 0;
+
+    DeviceLine line(GetParam(), m_port);
+    line.Send(MakePackToSend({record}, {}, m_shared.instanceId, kDefaultRelayKey));
+    line.Send(MakePackToSend({ofNoProtocol, record}, {}, "other", kDefaultRelayKey));
+    ASSERT_TRUE(line.Report(m_device, PacketFormat::Masked, {Alarm(13)}));
+
+    const auto items = m_shared.incoming.Take();
+    ASSERT_EQ(items.size(), 2U);
+    EXPECT_EQ(items[0].m_instList, QStringList{"other"});
+    EXPECT_TRUE(items[0].m_record.CONT.time_dev_was_old);
+    EXPECT_EQ(m_sessions.Count(), 0);
+}
+
+TEST_F(DeviceServers, StreamCutAnywhereAndClosedAtOnceLosesNothing)
+{
+    Start();
+    QByteArray stream = "\xAB\xCD";
+    quint16 object = 0;
+    for (const PacketFormat format : kAllFormats)
+        stream += m_device.Packet(format, {Alarm(++object)}, 1) + "\xAB\xCD$junk";
+    // A false head that asks for more bytes than will ever come.
+    stream += "(\x14\xFF\xFF" + m_device.Packet(PacketFormat::Encrypted, {Alarm(7)}, 1);
+
+    for (int cut = 0; cut < stream.size(); ++cut) {
+        DeviceLine line(Kind::Tcp, m_port);
+        line.Send(stream.left(cut));
+        std::this_thread::sleep_for(1ms);
+        line.Send(stream.mid(cut));
+        line.Close();
+        ASSERT_TRUE(WaitFor([&] { return m_shared.incoming.Size() >= 7 && m_tcp.SocketCount() == 0; })) << cut;
+        ASSERT_THAT(TakeObjects(), ElementsAre(1, 2, 3, 4, 5, 6, 7)) << cut;
+    }
+}
+
+TEST_F(DeviceServers, LongestPacketDecodesOverTcp)
+{
+    Start();
+    DeviceLine line(Kind::Tcp, m_port);
+    EXPECT_TRUE(line.Report(m_device, PacketFormat::Encrypted, std::vector(8188, Alarm(1))));
+    EXPECT_EQ(m_shared.incoming.Size(), 8188U);
+}
+
+TEST_F(DeviceServers, FalsePacketHeadIsGivenUpOnAnOpenConnection)
+{
+    Start();
+    DeviceLine line(Kind::Tcp, m_port);
+    line.Send("&\x0F\xFF\xFF" + m_device.Packet(PacketFormat::Encrypted, {Alarm(7)}, 1));
+    const auto start = m_clock.Monotonic();
+    ASSERT_TRUE(AdvanceUntil([&] { return !m_shared.incoming.IsEmpty(); }));
+    EXPECT_GE(m_clock.Monotonic() - start, 5s);
+}
+
+TEST_F(DeviceServers, OnlyAnUnknownConnectionIsAskedForItsStateAndEverySilentOneIsKeptAlive)
+{
+    Start();
+    DeviceLine silent(Kind::Tcp, m_port);
+    DeviceLine known(Kind::Tcp, m_port);
+    ASSERT_TRUE(known.Report(m_device, PacketFormat::Encrypted, {Alarm(1)}));
+    ASSERT_TRUE(WaitFor([&] { return m_tcp.SocketCount() == 2 && m_tcp.UnidentifiedCount() == 1; }));
+
+    Skip(4s);
+    EXPECT_EQ(silent.Receive(1, 50ms), "");
+    Skip(2s);
+    const QByteArray stateRequest = QByteArray::fromHex("000800 010100 01");
+    EXPECT_EQ(m_device.ReadCommand(silent.Receive(34)), stateRequest);
+
+    Skip(55s);
+    EXPECT_EQ(known.Receive(1), "_");
+    EXPECT_EQ(silent.Receive(1), "_");
+    Skip(6s);
+    EXPECT_EQ(m_device.ReadCommand(silent.Receive(34)), stateRequest);
+}
+
+TEST_F(DeviceServers, CommandLeavesOnTheNewestConnectionAndTheSessionEndsWithTheLast)
+{
+    Start();
+    const s_MessSourceId identity{{.n = 12}, m_device.id};
+    const auto queue = [&](const QByteArray& bytes) {
+        return m_shared.PushToTcpServerQueue({identity, 2, bytes, e_transport::Tcp});
+    };
+    DeviceLine older(Kind::Tcp, m_port);
+    DeviceLine newer(Kind::Tcp, m_port);
+    ASSERT_TRUE(newer.Report(m_device, PacketFormat::Encrypted, {Alarm(12)}));
+    ASSERT_TRUE(older.Report(m_device, PacketFormat::Encrypted, {Alarm(12)}));
+
+    queue("first");
+    EXPECT_EQ(newer.Receive(5), "first");
+    newer.Close();
+    ASSERT_TRUE(WaitFor([&] { return m_tcp.SocketCount() == 1; }));
+    queue("second");
+    EXPECT_EQ(older.Receive(6), "second");
+    older.Close();
+    EXPECT_TRUE(WaitFor([&] { return m_sessions.Count() == 0; }));
+}
+
+TEST_F(DeviceServers, RawDataIsTakenFromTheSelectedDeviceOnly)
+{
+    Start();
+    m_shared.programmingTarget.Set(s_MessSourceId{{.n = 12}, m_device.id});
+    for (const quint16 object : {11, 12, 13}) {
+        DeviceLine line(Kind::Tcp, m_port);
+        ASSERT_TRUE(line.Report(m_device, PacketFormat::Clocked, {Alarm(object)}));
+        line.Send(m_device.RawDataPacket(QByteArray(16, static_cast<char>(object))));
+        ASSERT_TRUE(NothingElseWasAnswered(line));
+    }
+    EXPECT_EQ(m_shared.deviceRawData.Take(), QByteArray(16, 12));
+}
+
+TEST_F(DeviceServers, HostileDatagramsDoNotStopThePort)
+{
+    Start();
+    std::mt19937 random(2);
+    QUdpSocket attacker;
+    DeviceLine line(Kind::Udp, m_port);
+    for (int round = 0; round < 300; ++round) {
+        QByteArray noise(int(random() % 400), 0);
+        std::ranges::generate(noise, [&] { return "$&()\x00\x01\x04\x07\x0B\x0F\x10\x14\x18\xFF"[random() % 14]; });
+        const QByteArray packet = m_device.Packet(kAllFormats[round % 6], {Alarm(1)}, 1);
+        for (const QByteArray& datagram : {QByteArray(""), noise, packet.left(int(random() % packet.size()))})
+            ASSERT_EQ(attacker.writeDatagram(datagram, QHostAddress::LocalHost, m_port), datagram.size());
+        ASSERT_TRUE(line.Report(m_device, PacketFormat::Clocked, {Alarm(2)}));
+        ASSERT_THAT(TakeObjects(), ElementsAre(2));
+    }
+}
+
+TEST_F(DeviceServers, FollowTheirSettingsAndRetryATakenPort)
+{
+    Start();
+    DeviceLine before(Kind::Tcp, m_port);
+    ASSERT_TRUE(before.Report(m_device, PacketFormat::Encrypted, {Alarm(1)}));
+
+    QUdpSocket squatter;
+    m_port = FreePort();
+    ASSERT_TRUE(squatter.bind(QHostAddress::AnyIPv4, m_port));
+    m_device.adminpass = ++m_rule.adminpass;
+    Publish();
+    ASSERT_TRUE(AdvanceUntil([&] { return !m_udp.IsBound() && m_sessions.Count() == 0; }));
+    squatter.close();
+    ASSERT_TRUE(AdvanceUntil([&] { return m_udp.IsBound() && DeviceLine(Kind::Tcp, m_port).IsOpen(); }));
+    for (const Kind kind : {Kind::Udp, Kind::Tcp})
+        EXPECT_TRUE(DeviceLine(kind, m_port).Report(m_device, PacketFormat::Encrypted, {Alarm(1)}));
+
+    m_on = false;
+    Publish();
+    ASSERT_TRUE(AdvanceUntil([&] { return !m_udp.IsBound() && !m_tcp.IsListening(); }));
+    const int alive = std::max(m_udp.AliveCounter(), m_tcp.AliveCounter());
+    EXPECT_TRUE(AdvanceUntil([&] { return m_udp.AliveCounter() > alive && m_tcp.AliveCounter() > alive; }));
+}
+
+TEST_F(DeviceServers, SendAlarmProgramReportsWhetherItsAlarmsWereAccepted)
+{
+    Start();
+    const auto run = [&](const QString& arguments) {
+        const QString line = arguments.arg(m_port) + " --format 26 --key AnotherDeviceKey";
+        return QProcess::execute(QCoreApplication::applicationDirPath() + "/../bin/send-alarm", line.split(' '));
+    };
+    EXPECT_EQ(run("--udp %1 --password 654321 --object 12 --objects 2 --count 3"), 0);
+    EXPECT_EQ(run("--tcp %1 --password 654321 --object 14 --cid E130"), 0);
+    EXPECT_EQ(run("--udp %1 --timeout 50"), 1);
+    EXPECT_EQ(run("--udp %1 --object 70000"), 2);
+    EXPECT_THAT(TakeObjects(), ElementsAre(12, 13, 12, 14));
+}
+
+} // namespace

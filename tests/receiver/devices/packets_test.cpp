@@ -1,0 +1,255 @@
+#include "common/alarm_json.h"
+#include "common/byte_io.h"
+#include "common/crc16.h"
+#include "receiver/devices/packets/device_command.h"
+#include "receiver/devices/packets/packet24.h"
+#include "receiver/devices/packets/packet28.h"
+#include "receiver/devices/packets/packet29.h"
+#include "tests/support/receiver/fake_device.h"
+#include "tests/support/test_clock.h"
+
+#include <random>
+
+namespace {
+
+constexpr quint32 kPassword = 654321;
+
+class Packets : public testing::Test {
+protected:
+    Packets() { m_clock.SetWallTime(m_now); }
+
+    static ParsedPacket Parse(const QByteArray& bytes)
+    {
+        return ParseDevicePacket(bytes, {.adminpass = kPassword, .instanceId = "me"});
+    }
+
+    ParsedPacket Parse(PacketFormat format, const std::vector<DeviceMessage>& messages)
+    {
+        return Parse(m_device.Packet(format, messages, 17));
+    }
+
+    /// The packet with another content length and a CRC to match.
+    static QByteArray Resized(const QByteArray& packet, int contentSize, std::optional<quint32> tail = kPassword)
+    {
+        const int headSize = packet[0] == '$' ? 3 : 4;
+        QByteArray bytes = packet.leftJustified(headSize + contentSize, 0, true);
+        bytes[2] = static_cast<char>(contentSize);
+        return tail ? WithCrc16(bytes, *tail) : WithCrc16(bytes);
+    }
+
+    const QDateTime m_now{{2026, 12, 31}, {23, 59, 58}, Qt::UTC};
+    TestClock m_clock;
+    FakeDevice m_device{.adminpass = kPassword};
+    const DeviceMessage m_alarm = ZoneEvent(12, kZoneViolated, 5);
+};
+
+TEST_F(Packets, ClockedPacketGivesTheWholeRecord)
+{
+    m_device.id = 77;
+    auto message = ZoneEvent(12, 33, 5);
+    message.series = 3;
+    message.bits = 0x84;
+    message.time = QDateTime({2018, 11, 12}, {13, 14, 15}, Qt::UTC);
+
+    const auto packet = Parse(PacketFormat::Clocked, {message});
+
+    ASSERT_EQ(packet.messages.size(), 1U);
+    EXPECT_EQ(
+        ToJsonText(packet.messages[0].m_record, AlarmJsonForm::Full),
+        R"({"CF_Shser":1,"CHAN":{"CanPER":1,"CanPRI":254,"PackID":17,"SigLvlGSM":7},"CONT":{"atr":{"DtBt_":[5,8],)"
+        R"("ZoneNum":5,"kyrMesCod":33,"uniqnum":{"IMEIorMAC":77,"n":12}},"pk_counter":3,"pk_rnd":9,)"
+        R"("time_dev_utc":"2018.11.12 13:14:15"},"HDR":40,"IsNewMes":1,"bIsCorrect":1,"m_AdminPassw_fromIPReceiver":0})");
+}
+
+TEST_F(Packets, EachFormatCarriesItsOwnViewOfTheSender)
+{
+    m_device = {
+        .adminpass = kPassword, .id = 0x0A1B2C3D4E5F, .channel = 0, .level = 9, .district = 4, .group = 0x01020304};
+    const struct {
+        PacketFormat format;
+        s_MessSourceId identity;
+        AlarmChannel channel;
+        int cidGroup;
+    } cases[] = {
+        {PacketFormat::Scrambled, {{.n = 12}}, {.CanPRI = 254, .CanPER = 1, .SigLvlGSM = 1, .PackID = 17}, 0x20},
+        {PacketFormat::ScrambledWithImei,
+         {{.n = 12}, m_device.id},
+         {.CanPRI = 254, .CanPER = 1, .SigLvlGSM = 1, .PackID = 17},
+         0x20},
+        {PacketFormat::Masked, {{.n = 12, .gr = 0x01020304}, m_device.id}, {.CanPRI = 254, .PackID = 17}, 0x20},
+        {PacketFormat::MaskedWithBits,
+         {{.n = 12, .gr = 0x01020304}, m_device.id},
+         {.CanPRI = 254, .Low4BitsForPID = 9, .PackID = 17},
+         0x29},
+        {PacketFormat::Encrypted, {{4, 12, 0x01020304}, m_device.id}, {.PackID = 17}, 0x29},
+        {PacketFormat::Clocked,
+         {{4, 12, 0x01020304}, m_device.id},
+         {.CanPRI = 254, .SigLvlGSM = 9, .PackID = 17},
+         0x29},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(static_cast<int>(c.format));
+        const auto packet = Parse(c.format, {m_alarm, m_alarm, ContactIdEvent(12, false, 130, 0x29, 5)});
+        ASSERT_EQ(packet.messages.size(), 3U);
+        const auto& record = packet.messages[2].m_record;
+        EXPECT_EQ(record.PackMesIndex, 2);
+        EXPECT_EQ(record.CONT.atr.uniqnum, c.identity);
+        EXPECT_EQ(record.CHAN, c.channel);
+        EXPECT_EQ(record.CONT.atr.CID_, (AlarmContactId{0, 130, quint8(c.cidGroup), 5}));
+    }
+}
+
+TEST_F(Packets, ScrambledRecordsReadBackUnderEverySelectorAndOnlyWithThePassword)
+{
+    for (int selector = 0; selector < 256; ++selector) {
+        const QByteArray bytes = m_device.Packet(PacketFormat::Scrambled, {ZoneEvent(54321, 82, 200)}, selector);
+        const auto packet = Parse(bytes);
+        ASSERT_EQ(packet.messages.size(), 1U) << selector;
+        const auto& atr = packet.messages[0].m_record.CONT.atr;
+        EXPECT_EQ(std::tuple(atr.uniqnum.address.n, atr.kyrMesCod, atr.dataWord), std::tuple(54321U, 82U, 200U));
+        EXPECT_TRUE(ParseDevicePacket(bytes, {.adminpass = kPassword ^ 1}).messages.empty());
+    }
+}
+
+TEST_F(Packets, DamageCostsTheRightNumberOfBytesAndGivesNoMessage)
+{
+    const auto packet = [&](PacketFormat format) { return m_device.Packet(format, {m_alarm}, 17); };
+    const auto flipped = [&](PacketFormat format) { return packet(format).replace(5, 1, "\xEE"); };
+    const std::pair<QByteArray, int> cases[] = {
+        {"", 0},
+        {"\xAB\xCDxyz" + packet(PacketFormat::Clocked), 5},
+        {"$", 0},
+        {"$\x03", 1},
+        {packet(PacketFormat::Masked).chopped(1), 0},
+        {packet(PacketFormat::Encrypted).chopped(1), 0},
+        {flipped(PacketFormat::Scrambled), 1},
+        {flipped(PacketFormat::Masked), 1},
+        {flipped(PacketFormat::Encrypted), 1},
+        {flipped(PacketFormat::Clocked) + "(", 78},
+        {Resized(packet(PacketFormat::Scrambled), 12, {}), 1},
+        {Resized(packet(PacketFormat::Scrambled), 27, {}), 32},
+        {Resized(packet(PacketFormat::MaskedWithBits), 15), 1},
+        {Resized(packet(PacketFormat::MaskedWithBits), 16), 21},
+        {Resized(packet(PacketFormat::MaskedWithBits), 17), 1},
+        {Resized(packet(PacketFormat::Encrypted), 21), 1},
+        // Not whole cipher blocks: these bytes must not be taken for a message in the clear.
+        {Resized(packet(PacketFormat::Encrypted).left(24) + m_alarm.sixBytes + '\x01', 30), 36},
+        {Resized(packet(PacketFormat::Encrypted).replace(1, 1, "\x11"), 38), 44},
+        {Resized(packet(PacketFormat::Clocked), 39), 45},
+        {Resized(packet(PacketFormat::Clocked), 56), 62},
+        {QByteArray::fromHex("29000000 0000 29"), 6},
+    };
+    for (const auto& [bytes, end] : cases) {
+        SCOPED_TRACE(bytes.toHex().toStdString());
+        const auto result = Parse(bytes);
+        EXPECT_EQ(result.end, end);
+        EXPECT_TRUE(result.messages.empty());
+        EXPECT_FALSE(result.answer28);
+    }
+}
+
+TEST_F(Packets, MutatedPacketsWithARepairedCrcStayWithinTheirBuffer)
+{
+    std::mt19937 random(1);
+    for (int round = 0; round < 6000; ++round) {
+        const auto format = static_cast<PacketFormat>(round % 6);
+        QByteArray bytes = m_device.Packet(format, {m_alarm, m_alarm}, round);
+        for (int i = 0; i < 3; ++i)
+            bytes[1 + int(random() % (bytes.size() - 1))] = static_cast<char>(random());
+        const bool plainCrc = format == PacketFormat::Scrambled || format == PacketFormat::ScrambledWithImei;
+        bytes = Resized(bytes, int(random() % 100), plainCrc ? std::nullopt : std::optional(kPassword));
+        ASSERT_LE(Parse(bytes).end, bytes.size());
+    }
+}
+
+TEST_F(Packets, DeviceClockDecidesTheVerdict)
+{
+    for (const int error : {-6, -5, 5, 6}) {
+        m_device.clockError = std::chrono::seconds(error);
+        EXPECT_EQ(Parse(PacketFormat::Clocked, {m_alarm}).answer28->m_status,
+                  std::abs(error) == 5 ? Answer28Status::Accepted : Answer28Status::ClockOff);
+    }
+    const QByteArray noDate(14, 0);
+    EXPECT_EQ(Parse(m_device.ClockedPacket(0x14, WithCrc16(noDate, kPassword), 1)).answer28->m_status,
+              Answer28Status::ClockOff);
+    EXPECT_EQ(Parse(m_device.ClockedPacket(0x14, WithCrc16(noDate, 1), 1)).answer28->m_status, Answer28Status::Refused);
+}
+
+TEST_F(Packets, RelayedAndUntimedEntriesGetTheReceiversTime)
+{
+    auto relayed = m_alarm;
+    relayed.relaySource = 0x21;
+    relayed.time = m_now.addDays(-1);
+    const auto packet = Parse(PacketFormat::Clocked, {relayed, m_alarm});
+
+    ASSERT_EQ(packet.messages.size(), 2U);
+    const auto& first = packet.messages[0].m_record;
+    EXPECT_EQ(first.CHAN.srcOrpu_, (AlarmRelaySource{1, 2}));
+    EXPECT_EQ(first.CHAN.CanPRI, 2);
+    EXPECT_FALSE(first.IsNewMes || first.CONT.time_dev_was_null);
+    EXPECT_TRUE(packet.messages[1].m_record.CONT.time_dev_was_null);
+    for (const auto& message : packet.messages)
+        EXPECT_EQ(BcdDateTimeToUtc(message.m_record.CONT.time_dev_utc), m_now);
+}
+
+TEST_F(Packets, AnswersHaveTheirExactLayout)
+{
+    s_decoded_six_bytes record{.HDR = kProtocol24, .CHAN = {.PackID = 0x1234}, .PackVariant = 1};
+    record.CONT.atr.uniqnum.address.n = 0x15678;
+    EXPECT_EQ(MakeAnswer2426(kPassword, record), WithCrc16(QByteArray::fromHex("24030400003412")));
+    record.HDR = kProtocol26;
+    EXPECT_EQ(MakeAnswer2426(kPassword, record), WithCrc16(QByteArray::fromHex("24030478563412"), kPassword));
+
+    const auto answer = m_device.ReadAnswer(
+        PacketFormat::Clocked, MakeAnswerPacket28(kPassword, {Answer28Status::ClockOff, 0x1234}, m_device.key));
+    ASSERT_TRUE(answer);
+    EXPECT_EQ(std::tuple(answer->status, answer->packId, answer->time), std::tuple(1, 0x1234, m_now));
+}
+
+TEST_F(Packets, CommandsAreReadableByTheDeviceAndAddressedForTheReceiver)
+{
+    const s_object_address address{.d = 2, .n = 12345, .gr = 7};
+    const std::pair<DeviceCommand, const char*> cases[] = {
+        {{kCommandStateRequest}, "100939 010100 01"},
+        {{0x85}, "100939 010500 01"},
+        {{.code = kCommandOutput, .output = 35}, "100939 230500 01"},
+        {{.code = kCommandTemperature, .output = 1, .sensor = 2}, "100939 220900 01"},
+        {{.code = kCommandArmByMask, .mask = 0x8001}, "100939 048001 01"},
+        {{kCommandDisarmByMask}, "100939 060000 01"},
+    };
+    std::set<quint16> frameNumbers;
+    for (const auto& [command, hex] : cases) {
+        const QByteArray frame = MakeDeviceCommandPacket(kPassword, command, address, m_device.key);
+        EXPECT_EQ(m_device.ReadCommand(frame), QByteArray::fromHex(hex));
+        const auto parsed = Parse(frame).messages.at(0);
+        EXPECT_TRUE(parsed.m_skip_mark);
+        EXPECT_EQ(parsed.m_record.CONT.atr.uniqnum.address, address);
+        EXPECT_TRUE(frameNumbers.insert(parsed.m_record.CHAN.PackID).second);
+    }
+}
+
+TEST_F(Packets, RawDataFitsOnePacketOrGivesNothing)
+{
+    EXPECT_EQ(m_device.ReadRawData(MakeRawData28Packet(kPassword, "hello", m_device.key)), "hello" + QByteArray(11, 0));
+    EXPECT_TRUE(m_device.ReadRawData(MakeRawData28Packet(kPassword, QByteArray(65520, 1), m_device.key)));
+    EXPECT_EQ(MakeRawData28Packet(kPassword, QByteArray(65521, 1), m_device.key), "");
+}
+
+TEST_F(Packets, RelayPacketKeepsTheAlarmAndNeverCircles)
+{
+    auto record = Parse(PacketFormat::Clocked, {ContactIdEvent(12, true, 401, 3, 7)}).messages.at(0).m_record;
+    record.PackVariant = s_decoded_six_bytes::kNoPackVariant;
+    auto sent = record;
+    sent.m_AdminPassw_fromIPReceiver = kPassword;
+
+    const auto packet = Parse(MakePackToSend({{}, sent}, {"a", "b"}, "b", kDefaultRelayKey));
+    ASSERT_EQ(packet.messages.size(), 1U);
+    EXPECT_EQ(packet.messages[0].m_record, record);
+    EXPECT_EQ(packet.messages[0].m_inst_list, QStringList({"a", "b"}));
+
+    EXPECT_TRUE(Parse(MakePackToSend({sent}, {"a"}, "me", kDefaultRelayKey)).messages.empty());
+    EXPECT_TRUE(Parse(MakePackToSend({sent}, {}, "b", "SomeOtherRelayKy")).messages.empty());
+    EXPECT_EQ(MakePackToSend(std::vector(500, sent), {}, "b", kDefaultRelayKey), "");
+}
+
+} // namespace
