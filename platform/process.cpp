@@ -4,8 +4,10 @@
 #include <QFileInfo>
 #include <QProcess>
 
+#include <langinfo.h>
 #include <sys/resource.h>
 
+#include <clocale>
 #include <csignal>
 #include <thread>
 
@@ -38,6 +40,15 @@ void EndMarkedProcess(qint64 id, const QString& mark, std::chrono::milliseconds 
         for (const QDeadlineTimer deadline(patience); isAlive() && !deadline.hasExpired();)
             std::this_thread::sleep_for(std::chrono::milliseconds(20));
     }
+}
+
+void UseUtf8WithoutLocale()
+{
+    std::setlocale(LC_CTYPE, "");
+    if (qstrcmp(::nl_langinfo(CODESET), "ANSI_X3.4-1968") != 0)
+        return;
+    qputenv("LC_ALL", "C.UTF-8");
+    std::setlocale(LC_CTYPE, "");
 }
 
 void RaiseOpenFilesLimit()

@@ -18,6 +18,10 @@ Status OpenWithDefaultProgram(const QString& path);
 /// was started with `mark` ("NAME=value") in its environment, as a stored id may since have passed to another one.
 void EndMarkedProcess(qint64 id, const QString& mark, std::chrono::milliseconds patience);
 
+/// A process started without a locale, as by a service manager, gets UTF-8 for itself and the programs it starts.
+/// Libraries that convert file names through the locale refuse Russian ones otherwise.
+void UseUtf8WithoutLocale();
+
 /// Lets the process have as many open files as the system allows: every connected device takes one.
 void RaiseOpenFilesLimit();
 

@@ -2,6 +2,7 @@
 
 #include "platform/files.h"
 #include "platform/installation.h"
+#include "platform/process.h"
 #include "platform/quit_signals.h"
 #include "station/database/firebird/status_vector.h"
 
@@ -89,6 +90,7 @@ Status PrepareFirebirdClient()
         return made;
     qputenv("FIREBIRD", QFile::encodeName(folder));
     qputenv("FIREBIRD_LOCK", QFile::encodeName(folder + "/lock"));
+    platform::UseUtf8WithoutLocale();
     StartClientLibrary();
     prepared = true;
     return {};
