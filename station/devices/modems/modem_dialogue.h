@@ -1,0 +1,53 @@
+#pragma once
+
+#include "station/devices/modems/at_exchange.h"
+#include "station/devices/modems/modem_link_state.h"
+
+#include <optional>
+
+struct SmsPdu;
+
+enum class SmsOutcome {
+    Sent,
+    NotReady, ///< Nothing of the SMS has reached the modem, and it is not to blame.
+    Refused,  ///< The modem did not take this SMS; another attempt cannot send it twice.
+    Failed,   ///< The network refused it, or it may have gone out unconfirmed.
+};
+
+/// The AT conversations of the station. Each blocks the calling thread until it is over or `quit` is set.
+class ModemDialogue {
+public:
+    /// `timeoutScale` stretches the waits for answers that a modem gives at once.
+    ModemDialogue(s_ModemLinkState& link, const std::atomic<bool>& quit, int timeoutScale);
+
+    std::optional<SignalQuality> QuerySignal();
+    /// The IMEI; empty without an answer.
+    QString QueryIdentity();
+    /// The IMEI, provided that a modem answers and is neither ringing nor in a call.
+    QString IdentifyIdleModem();
+
+    SmsOutcome SendSms(const SmsPdu& pdu);
+    /// The operator's answer to a balance code such as "*100#".
+    std::optional<QString> AskUssd(const QString& code);
+    /// Dials the number and hangs up. True when the modem took the call.
+    bool Ring(const QString& number);
+
+    void Pause(std::chrono::milliseconds time);
+
+private:
+    ModemAnswer Exchange(const s_modem_command& command) { return ExchangeCommands(m_link, m_quit, command); }
+    std::chrono::milliseconds Scaled(std::chrono::milliseconds timeout) const { return timeout * m_timeoutScale; }
+
+    void EchoOff();
+    /// The digit of +CPAS; empty when the modem does not answer.
+    QByteArray QueryState();
+    bool HangUp();
+    bool BecomeReady();
+    bool LogRegistration();
+    bool EnterPduMode();
+    bool CallFailed();
+
+    s_ModemLinkState& m_link;
+    const std::atomic<bool>& m_quit;
+    int m_timeoutScale;
+};

@@ -1,0 +1,257 @@
+#include "station/devices/modems/modem_text_thread.h"
+
+#include "common/format_text.h"
+#include "station/core/codec/sms_pdu.h"
+#include "station/devices/modems/modem_port_thread.h"
+#include "station/devices/serial_port.h"
+
+namespace {
+
+constexpr auto kAliveInterval = 20000ms;
+constexpr auto kAlmostLost = kAliveInterval * 80 / 100;
+constexpr auto kSmsPeriod = 2s;
+constexpr auto kProbePeriod = 2s;
+constexpr auto kSignalPeriod = 5s;
+constexpr auto kSignalValidity = 10s;
+constexpr auto kPortSettleTime = 50ms;
+
+/// An SMS that the modem keeps refusing must not hold up the alarms queued behind it.
+constexpr int kMaxRefusals = 3;
+
+} // namespace
+
+CModemTextExchange_Thread::CModemTextExchange_Thread(s_ModemLinkState& link, CModemRawWork_Thread& port,
+                                                     ModemOptions options)
+    : m_link(link), m_port(port), m_options(std::move(options)), m_dialogue(link, m_quit, m_options.timeoutScale)
+{
+    const auto wake = [&link] { link.exchangeWakeup.Wake(); };
+    m_sms.SetOnRequest(wake);
+    m_ussdCodes.SetOnPush(wake);
+    m_calls.SetOnPush(wake);
+    m_searches.SetOnPush(wake);
+}
+
+void CModemTextExchange_Thread::Start()
+{
+    Stop();
+    m_quit = false;
+    m_smsPacing.Start(kSmsPeriod);
+    m_probePacing.Start(kProbePeriod);
+    m_signalPoll.Start(kSignalPeriod);
+    m_signalValidity = s_TickTimer::Expired(kSignalValidity);
+    ResetAlive();
+    m_thread = std::thread([this] { Run(); });
+}
+
+void CModemTextExchange_Thread::RequestQuit()
+{
+    m_quit = true;
+    m_link.exchangeWakeup.Wake();
+}
+
+void CModemTextExchange_Thread::Stop()
+{
+    RequestQuit();
+    if (m_thread.joinable())
+        m_thread.join();
+    for (SearchRequest& search : m_searches.Take())
+        search.set_value({});
+}
+
+void CModemTextExchange_Thread::PushUssd(const QString& code)
+{
+    m_ussdCodes.Push(code, WhenFull::Refuse);
+}
+
+void CModemTextExchange_Thread::PushCall(const QString& number)
+{
+    m_calls.Push(number, WhenFull::Refuse);
+}
+
+std::future<std::vector<FoundModem>> CModemTextExchange_Thread::RequestSearch()
+{
+    SearchRequest request;
+    auto found = request.get_future();
+    if (IsRunning())
+        m_searches.Push(std::move(request));
+    else
+        request.set_value({});
+    return found;
+}
+
+void CModemTextExchange_Thread::Run()
+{
+    while (!m_quit) {
+        RunCycle();
+        if (!m_quit)
+            m_link.exchangeWakeup.WaitFor(TimeToNextCycle());
+    }
+    m_link.Log("CModemTextExchange_Thread::run()  done\r\n");
+}
+
+void CModemTextExchange_Thread::RunCycle()
+{
+    if (m_signalValidity.RestartIfExpired())
+        m_link.signalQuality.Set({});
+    WatchForLoss();
+    if (auto search = m_searches.TakeOldest())
+        search->set_value(Search());
+
+    bool contact = PollSignal();
+    contact |= ServeUssd();
+    contact |= ServeCall();
+    contact |= ServeSms();
+    if (contact || ProbeBeforeLoss())
+        NoteContact();
+}
+
+std::chrono::milliseconds CModemTextExchange_Thread::TimeToNextCycle() const
+{
+    // The wake-up of a request may have been used up by an exchange.
+    if (!m_searches.IsEmpty() || !m_ussdCodes.IsEmpty() || !m_calls.IsEmpty())
+        return 0ms;
+    const auto untilProbe = std::max(kAlmostLost + 1ms - m_alive.GetElapsed(), m_probePacing.TimeToExpiry());
+    auto wait = std::min({m_signalPoll.TimeToExpiry(), m_signalValidity.TimeToExpiry(), untilProbe});
+    if (!m_modemLost)
+        wait = std::min(wait, m_alive.TimeToExpiry());
+    if (m_sms.WaitingCount() > 0)
+        wait = std::min(wait, m_smsPacing.TimeToExpiry());
+    return wait;
+}
+
+bool CModemTextExchange_Thread::PollSignal()
+{
+    if (!m_signalPoll.IsExpired())
+        return false;
+    const auto quality = m_dialogue.QuerySignal();
+    if (quality) {
+        m_signalValidity.Restart();
+        m_link.signalQuality.Set(*quality);
+    }
+    m_signalPoll.Restart();
+    return quality.has_value();
+}
+
+bool CModemTextExchange_Thread::ServeUssd()
+{
+    const auto code = m_ussdCodes.TakeOldest();
+    if (!code)
+        return false;
+    m_link.ussdAnswer.Set({});
+    const auto answer = m_dialogue.AskUssd(*code);
+    if (answer)
+        m_link.ussdAnswer.Set(*answer);
+    return answer.has_value();
+}
+
+bool CModemTextExchange_Thread::ServeCall()
+{
+    const auto number = m_calls.TakeOldest();
+    return number && m_dialogue.Ring(*number);
+}
+
+bool CModemTextExchange_Thread::ServeSms()
+{
+    const auto request = m_sms.Head();
+    if (!request || m_quit || !m_smsPacing.RestartIfExpired())
+        return false;
+    m_link.Log(FormatText("make sms, try %u", m_refusals + 1));
+    const auto pdu = SmsPduBuildUcs2(request->number, request->text);
+    if (!pdu)
+        m_link.Log("cant make CMGS packet (1)");
+
+    const SmsOutcome outcome = pdu ? m_dialogue.SendSms(*pdu) : SmsOutcome::Failed;
+    const bool staysQueued =
+        outcome == SmsOutcome::NotReady || (outcome == SmsOutcome::Refused && ++m_refusals < kMaxRefusals);
+    if (!staysQueued)
+        FinishSms(outcome == SmsOutcome::Sent);
+    return outcome == SmsOutcome::Sent;
+}
+
+void CModemTextExchange_Thread::FinishSms(bool sent)
+{
+    m_refusals = 0;
+    m_sms.FinishHead(sent);
+}
+
+bool CModemTextExchange_Thread::ProbeBeforeLoss()
+{
+    if (m_alive.GetElapsed() <= kAlmostLost || !m_probePacing.RestartIfExpired())
+        return false;
+    m_link.Log("modem almost lost (80% of interval)");
+    if (!m_dialogue.QueryIdentity().isEmpty())
+        return true;
+    if (!m_alive.IsExpired()) {
+        m_link.Log("-modem_reconnect_before_lost-");
+        m_link.RequestReopen();
+    }
+    return false;
+}
+
+void CModemTextExchange_Thread::WatchForLoss()
+{
+    // A station without a modem cannot lose it, and a modem that was just named gets the whole interval.
+    const bool hasPort = !m_link.ConfiguredPort().isEmpty();
+    if (!std::exchange(m_hadPort, hasPort) || !hasPort)
+        ResetAlive();
+    if (m_modemLost || !m_alive.IsExpired())
+        return;
+    m_link.Log("MODEM DISAPPEARED");
+    m_link.Log("-modem_lost-");
+    m_lossAnnounced = true;
+    m_modemLost = true;
+    m_disappeared = true;
+    m_link.RequestReopen();
+}
+
+void CModemTextExchange_Thread::NoteContact()
+{
+    ResetAlive();
+    if (std::exchange(m_lossAnnounced, false) && m_hadPort) {
+        m_link.Log("MODEM APPEARED");
+        m_appeared = true;
+    }
+}
+
+void CModemTextExchange_Thread::ResetAlive()
+{
+    m_alive.Start(kAliveInterval);
+    m_modemLost = false;
+}
+
+std::vector<FoundModem> CModemTextExchange_Thread::Search()
+{
+    const auto silence = m_alive.GetElapsed();
+    m_link.signalQuality.Set({});
+    m_port.SwitchMode(e_thr_mode_search);
+    m_link.Log("<----- поиск модемов, начало ----->");
+
+    std::vector<FoundModem> found;
+    for (const QString& name : SearchablePorts()) {
+        if (m_quit || IsSameSerialPort(name, m_options.busyPort()) || !m_port.SwitchPort(name))
+            continue;
+        m_dialogue.Pause(kPortSettleTime);
+        if (const QString imei = m_dialogue.IdentifyIdleModem(); !imei.isEmpty())
+            found.push_back({name, imei});
+    }
+
+    for (const FoundModem& modem : found)
+        m_link.Log(modem.port + ", " + modem.imei);
+    if (found.empty())
+        m_link.Log("<не найдено ни одного модема>");
+    m_link.Log("<----- поиск модемов, конец ----->");
+    m_port.SwitchMode(e_thr_mode_usual);
+    // The configured modem was not asked during the search, so that time is no silence of its own.
+    m_alive.RestartWithElapsed(silence);
+    return found;
+}
+
+QStringList CModemTextExchange_Thread::SearchablePorts() const
+{
+    QStringList names = m_options.listPorts();
+    const QString configured = m_link.ConfiguredPort();
+    const auto isConfigured = [&](const QString& name) { return IsSameSerialPort(name, configured); };
+    if (platform::SerialPortExists(configured) && std::ranges::none_of(names, isConfigured))
+        names << configured;
+    return names;
+}
