@@ -2,6 +2,7 @@
 
 #include "common/obj_addr.h"
 #include "station/core/time_key.h"
+#include "station/objects/record/item_list_rows.h"
 #include "station/objects/record/object_config.h"
 #include "station/objects/record/object_timers.h"
 
@@ -22,11 +23,6 @@ ObjectIntervals ReadObjectIntervals(const Row& row);
 
 /// NOMER and RAZDEL of a row; the null address unless they form a valid one.
 s_ObjAddr ReadNomerRazdelFromRecordset(const Row& row);
-
-// These replace the object's rows of one list and leave its change time alone.
-void ObjZoneTexts_SaveToBase(Database& db, s_ObjAddr address, const ObjAddEventsList& list);
-void ObjUsers_SaveToBase(Database& db, s_ObjAddr address, const s_RespPersonList& list);
-void ObjImei_SaveToBase(Database& db, s_ObjAddr address, const ObjImeiList& list);
 
 /// Replaces the three item lists of the given objects by what their tables hold.
 void LoadItemLists(Database& db, CZV3ObjectsList& objects, const std::set<s_ObjAddr>& addresses);

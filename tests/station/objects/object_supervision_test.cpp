@@ -1,0 +1,165 @@
+#include "station/core/settings/program_settings.h"
+#include "station/objects/event_sink.h"
+#include "station/objects/object_supervision.h"
+#include "station/objects/objects_list.h"
+#include "tests/support/test_clock.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class ObjectSupervision : public testing::Test, public SystemEventSink {
+protected:
+    static constexpr s_ObjAddr kKey{12, 1};
+
+    ObjectSupervision()
+    {
+        timers.SetIntervals({.testOn = true, .testMinutes = 10, .protectionOn = true, .protectionSeconds = 60}, false);
+    }
+
+    bool AcceptsSystemEvents() const override { return !held; }
+    void ProMes_MakeSystemEvent(SystemEventCode code, s_ObjAddr, bool repeatMark) override
+    {
+        events.push_back(repeatMark ? -code : code);
+    }
+
+    /// The codes raised by one tick after that time; negative for a marked repeat.
+    std::vector<int> TickAfter(std::chrono::milliseconds span)
+    {
+        clock.Advance(span);
+        CZorvanNView_ticktimers(objects, settings, *this);
+        return std::exchange(events, {});
+    }
+
+    void Receive(quint16 code)
+    {
+        CZorvanNView_ResetSomeTimersByNewMessage_N(objects, settings.GetWorkStation(), kKey, code);
+    }
+
+    TestClock clock;
+    s_ProgramSettings settings;
+    CZV3ObjectsList objects;
+    CObjectCondition& object = *objects.m_a_ConditionsNP_EnsureObjectToBeInArrays(kKey);
+    s_ObjTimers& timers = *objects.m_a_ObjTimers_GetRawPtr(kKey);
+    std::vector<int> events;
+    bool held = false;
+};
+
+TEST_F(ObjectSupervision, ASilentArmedObjectIsLostRepeatedOnRequestAndRestoredByAMessage)
+{
+    object.m_bIsArmed = true;
+    object.CHANCTRL_ON = kImportantObject;
+    object.Set(ObjectOption::RepeatPeriodicAlarms, false);
+    EXPECT_THAT(TickAfter(60s), IsEmpty());
+    EXPECT_THAT(TickAfter(1s), ElementsAre(256));
+    EXPECT_THAT(TickAfter(1h), IsEmpty());
+    EXPECT_TRUE(objects.m_a_ObjTimers_IsImportantObjectPeriodicsLost(kKey));
+
+    object.Set(ObjectOption::RepeatPeriodicAlarms);
+    EXPECT_THAT(TickAfter(61s), ElementsAre(-256));
+    settings.m_bQuitPeriodikaRepeatings = true;
+    EXPECT_THAT(TickAfter(61s), ElementsAre(256));
+
+    settings.m_bQuitPeriodikaRepeatings = false;
+    Receive(kMessZoneAlarm);
+    EXPECT_THAT(TickAfter(1s), ElementsAre(258));
+    EXPECT_FALSE(objects.m_a_ObjTimers_IsImportantObjectPeriodicsLost(kKey));
+    EXPECT_THAT(TickAfter(61s), ElementsAre(256));
+}
+
+TEST_F(ObjectSupervision, TheLongestTestIntervalOutlastsThe32BitMillisecondCounter)
+{
+    timers.test.SetMinutes(true, 70000, false);
+    for (int round = 0; round < 2; ++round) {
+        EXPECT_THAT(TickAfter(65000min), IsEmpty());
+        Receive(kMessTestPeriodic);
+    }
+    EXPECT_THAT(TickAfter(65001min), ElementsAre(257));
+}
+
+TEST_F(ObjectSupervision, APanelsOwnReportOfALossIsNotReportedAgainAsNew)
+{
+    object.m_bIsArmed = true;
+    object.Set(ObjectOption::RepeatPeriodicAlarms, false);
+    Receive(kMessProtectionLostByPanel);
+    EXPECT_THAT(TickAfter(1s), IsEmpty());
+    EXPECT_TRUE(timers.protection.IsDue());
+    Receive(kMessProtectionPeriodic);
+    EXPECT_THAT(TickAfter(1s), ElementsAre(258));
+}
+
+TEST_F(ObjectSupervision, TheDisarmDelayRunsOutOnceAndOnlyWhileWatched)
+{
+    object.m_bIsArmed = true;
+    timers.protection.SetEnabled(false);
+    EXPECT_THAT(TickAfter(5min), IsEmpty());
+    object.Set(ObjectLiveFlag::DisarmDelay);
+    EXPECT_THAT(TickAfter(30s), IsEmpty());
+    EXPECT_THAT(TickAfter(1s), ElementsAre(260));
+    EXPECT_THAT(TickAfter(5min), IsEmpty());
+}
+
+TEST_F(ObjectSupervision, EventsWaitWhileHeldIgnoredOrOnAClientAndThenComeInOrder)
+{
+    using enum ObjectLiveFlag;
+    object.m_LiveFlags = PendingAlarmIgnoringEnded | PendingNoArmSignal | PendingNoDisarmSignal | InBottomTable |
+                         PendingControlByProtection | PendingControlByTest | PendingLinkRestored | PendingTechnician;
+    held = true;
+    EXPECT_THAT(TickAfter(11min), IsEmpty());
+    held = false;
+    object.bObjectIsIgnored = true;
+    EXPECT_THAT(TickAfter(1s), IsEmpty());
+    object.bObjectIsIgnored = false;
+    settings.SetWorkStation(2);
+    Receive(kMessTestPeriodic);
+    EXPECT_THAT(TickAfter(1s), IsEmpty());
+
+    settings.SetWorkStation(1);
+    EXPECT_THAT(TickAfter(1s), ElementsAre(257, 260, 262, 263, 258, 261, 259, 268));
+    EXPECT_EQ(object.m_LiveFlags, ObjectLiveFlags(InBottomTable));
+}
+
+TEST_F(ObjectSupervision, MaintenanceEndsByItself)
+{
+    timers.test.SetEnabled(false);
+    timers.reglament.SetIntervalMinutes(true, 30, false);
+    TickAfter(30min);
+    EXPECT_TRUE(objects.m_a_ObjTimers_GetIsReglamentNow(kKey));
+    EXPECT_THAT(TickAfter(1s), IsEmpty());
+    EXPECT_FALSE(timers.reglament.IsEnabled());
+}
+
+TEST_F(ObjectSupervision, AViolatedScheduleIsNotedOnceAndAHolidayHasItsOwnRow)
+{
+    clock.SetWallTime(QDateTime({2025, 3, 3}, {23, 0}));
+    object.m_TimeTable.Day(DayType::Monday).Set(true, 22, 0, 6, 0, 30);
+    std::set<s_ObjAddr> violated;
+    const auto check = [&](const HolidaySet& holidays) {
+        violated.clear();
+        return CZorvanNView_CheckTimeTableForAllObjects_retIfAnyAlarmed(objects, holidays, violated);
+    };
+
+    EXPECT_FALSE(check({{.month = 3, .day = 3}}));
+    EXPECT_TRUE(check({}));
+    EXPECT_THAT(violated, ElementsAre(kKey));
+    EXPECT_TRUE(check({}));
+    EXPECT_THAT(violated, IsEmpty());
+    EXPECT_TRUE(CZorvanNView_CheckTimeTableForAnObject_retIfCanUseReglament(objects, kKey, {}));
+
+    object.m_bIsArmed = true;
+    EXPECT_FALSE(check({}));
+    EXPECT_FALSE(object.m_bTimeTableAlarm);
+    EXPECT_FALSE(CZorvanNView_CheckTimeTableForAnObject_retIfCanUseReglament(objects, kKey, {}));
+}
+
+TEST(IntervalInput, IsRefusedOutsideItsRange)
+{
+    EXPECT_EQ(IntervalInputCheck(IntervalKind::Protection, 1).Reason(), "охранный интервал должен быть = 2...65000");
+    EXPECT_FALSE(IntervalInputCheck(IntervalKind::Test, 65001));
+    EXPECT_TRUE(IntervalInputCheck(IntervalKind::Access, 65000));
+}
+
+} // namespace
