@@ -34,6 +34,8 @@ endfunction()
 function(zorvan_library name folder)
     zorvan_sources(sources ${folder})
     add_library(${name} STATIC ${sources} ${PROJECT_BINARY_DIR}/core_headers.cpp)
+    # CMake 3.25 does not run moc again when the only change is a new header.
+    file(REMOVE ${CMAKE_CURRENT_BINARY_DIR}/${name}_autogen/timestamp)
     target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR})
     target_link_libraries(${name} PUBLIC ${ARGN})
     if(Qt5::Widgets IN_LIST ARGN)

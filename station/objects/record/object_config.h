@@ -9,6 +9,7 @@
 #include <QString>
 #include <QUuid>
 
+#include <bit>
 #include <bitset>
 #include <vector>
 
@@ -40,6 +41,8 @@ struct s_ObjSimplVars {
     quint8 M_PARTSCOUNT = 16;
 
     bool IsImportant() const { return CHANCTRL_ON == kImportantObject || CHANCTRL_ON == kMostImportantObject; }
+    /// Goes by the bits: a negative zero is a coordinate.
+    bool HasNoCoordinates() const { return (std::bit_cast<quint32>(CRD_LAT) | std::bit_cast<quint32>(CRD_LON)) == 0; }
     bool operator==(const s_ObjSimplVars&) const = default;
 };
 

@@ -1,0 +1,59 @@
+#include "station/network/cabinet/cabinet_server.h"
+
+#include "station/events/journal/insert_record.h"
+
+namespace {
+
+constexpr auto kSendPeriod = 1s;
+constexpr std::size_t kRowsPerSend = 100;
+constexpr int kPeerLimit = 1;
+
+constexpr SocketEngineOptions kEngineOptions{.periods = {.tail = 20s, .traf = 30s}};
+
+} // namespace
+
+CThread_server_of_Cabinet::CThread_server_of_Cabinet(CabinetQueue& queue, const CEventCodeDict& signalTable)
+    : CThread_link("cabinet", kEngineOptions), m_queue(queue), m_signalTable(signalTable)
+{
+}
+
+void CThread_server_of_Cabinet::SetOn(bool on)
+{
+    if (m_on.exchange(on) != on)
+        Post([this] { ApplySettings(); });
+}
+
+void CThread_server_of_Cabinet::SetPort(const QString& portText)
+{
+    const quint16 port = PortFromText(portText);
+    if (m_port.exchange(port) != port)
+        Post([this] { ApplySettings(); });
+}
+
+void CThread_server_of_Cabinet::Run()
+{
+    // The engine closes a peer after 30 s of silence, which is also the end of its being active.
+    connect(&Engine(), &C_SOCKET_native_link::Received, &Engine(), [this] { m_peerActive = true; });
+    connect(&Engine(), &C_SOCKET_native_link::Closed, &Engine(), [this] { m_peerActive = false; });
+    auto* sendTimer = new platform::Timer([this] { SendQueued(); }, &Engine());
+    sendTimer->Start(kSendPeriod);
+    ApplySettings();
+}
+
+void CThread_server_of_Cabinet::ApplySettings()
+{
+    if (m_on)
+        Engine().Listen(m_port, kPeerLimit);
+    else
+        Engine().Shutdown();
+}
+
+void CThread_server_of_Cabinet::SendQueued()
+{
+    if (!m_on)
+        return;
+    for (const JournalInsert& row : m_queue.Take(kRowsPerSend)) {
+        for (const s_native_conn_key peer : Engine().GetClients())
+            Engine().SendToClient(peer, row.ToJsonLine(m_signalTable));
+    }
+}

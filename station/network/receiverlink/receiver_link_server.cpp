@@ -1,0 +1,123 @@
+#include "station/network/receiverlink/receiver_link_server.h"
+
+#include "station/events/decoder/decoded_message.h"
+#include "station/network/receiverlink/objects_table.h"
+
+namespace {
+
+constexpr auto kHeadersPeriod = 10s;
+constexpr int kReceiverLimit = 1;
+
+// Only frames under the link key count as life, or any stranger could hold the one place with noise.
+constexpr SocketEngineOptions kEngineOptions{.periods = {.tail = 3s, .traf = 30s},
+                                             .signOfLife = SignOfLife::OwnerTouch};
+
+} // namespace
+
+CThread_25server::CThread_25server(ReceiverLinkQueues& queues, s_objects_table& objectsTable)
+    : CThread_link("receiver link", kEngineOptions), m_queues(queues), m_objectsTable(objectsTable)
+{
+    m_queues.deviceCommands.SetOnPush([this] { Post([this] { SendDeviceCommands(); }); });
+}
+
+CThread_25server::~CThread_25server()
+{
+    m_queues.deviceCommands.SetOnPush({});
+    Stop();
+}
+
+void CThread_25server::UpdateObject(const DecodedMessage& message)
+{
+    s_objects_table_item item{.TS = message.routed, .RA = message.link.channelPer == LinkBlock::kRadioChannel};
+    if (message.packetKind != 0)
+        item.HD = message.packetKind;
+    m_objectsTable.UpdateObject(message.address, item, message.code, true);
+}
+
+void CThread_25server::Run()
+{
+    using Link = C_SOCKET_native_link;
+    Link* engine = &Engine();
+    connect(engine, &Link::Opened, engine, [this](s_native_conn_key connection) { OnOpened(connection); });
+    connect(engine, &Link::Received, engine, [this](s_native_conn_key, const QByteArray& bytes) { OnReceived(bytes); });
+    connect(engine, &Link::Sent, engine, [this] { SendDeviceCommands(); });
+    connect(engine, &Link::Closed, engine, [this] { m_peer = {}; });
+    connect(engine, &Link::Checked, engine, [this] { OnChecked(); });
+    Apply(m_wanted.Get());
+}
+
+void CThread_25server::Finish()
+{
+    Engine().ReceiveFromAll();
+}
+
+void CThread_25server::Apply(const Settings& settings)
+{
+    // The receiver forgets an alarm once it has written it, so what has arrived is taken before the link may drop.
+    Engine().ReceiveFromAll();
+    if (settings.key != m_settings.key)
+        Engine().ResetConnections();
+    m_settings = settings;
+    if (settings.on && !settings.paused)
+        Engine().Listen(settings.port, kReceiverLimit);
+    else
+        Engine().Shutdown();
+}
+
+void CThread_25server::OnOpened(s_native_conn_key connection)
+{
+    m_peer = {.connection = connection, .headersDue = s_TickTimer(kHeadersPeriod)};
+    SendHeadersTable();
+}
+
+void CThread_25server::OnReceived(const QByteArray& bytes)
+{
+    m_peer.reader.Append(bytes);
+    while (const auto frame = m_peer.reader.ExtractLinkFrame(m_settings.key)) {
+        // An empty payload passes its CRC under any key.
+        if (frame->header.dir == LinkDirection::ToStation && !frame->payload.isEmpty())
+            TakeFrame(*frame);
+    }
+}
+
+void CThread_25server::TakeFrame(const s_link_frame& frame)
+{
+    Engine().TouchClient(m_peer.connection, C_SOCKET_native_link::IdleTimer::Traf);
+    if (frame.header.typ == LinkPayload::AlarmMessage)
+        m_queues.messages.Push(frame.payload);
+    else if (frame.header.typ == LinkPayload::ReceiverStatus && m_settings.isServerWorkstation)
+        m_presence.HandleStatus(frame.payload);
+
+    // Posted, so that no command goes to a connection that is only being read for the last time.
+    if (!std::exchange(m_peer.knowsKey, true))
+        Post([this] { SendDeviceCommands(); });
+}
+
+void CThread_25server::OnChecked()
+{
+    m_presence.Supervise();
+    if (m_peer.connection != kNoConnection && m_peer.headersDue.RestartIfExpired())
+        SendHeadersTable();
+}
+
+void CThread_25server::SendHeadersTable()
+{
+    const s_encode_info_header header{.dir = LinkDirection::ToReceiver, .typ = LinkPayload::HeadersTable};
+    QByteArray frames;
+    for (const QByteArray& frame :
+         EncodeLinkSeries(m_objectsTable.HeadersStats().ToJsonString(), header, m_settings.key, ++m_lastSeriesId))
+        frames += frame;
+    // Statistics are not worth a connection that brings alarms: a receiver that is behind gets the next table.
+    if (frames.size() <= Engine().SendRoom(m_peer.connection))
+        Engine().SendToClient(m_peer.connection, frames);
+}
+
+void CThread_25server::SendDeviceCommands()
+{
+    while (m_peer.knowsKey && Engine().SendRoom(m_peer.connection) >= kMaxFrameToReceiver) {
+        const auto frame = m_queues.deviceCommands.TakeOldest();
+        if (!frame)
+            return;
+        Engine().SendToClient(m_peer.connection, *frame);
+    }
+}
