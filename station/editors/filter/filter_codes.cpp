@@ -1,0 +1,71 @@
+#include "station/editors/filter/filter_codes.h"
+
+namespace {
+
+constexpr FilterCode kCodes[] = {
+    {80, kFilterAlarms, "Нарушение охранной зоны"},
+    {82, kFilterAlarms, "Нарушение пожарной зоны (режим ПОЖАР)"},
+    {84, kFilterAlarms, "Скрытая тревога"},
+    {85, kFilterAlarms, "Нарушение пожарной зоны (режим ВНИМАНИЕ)"},
+    {91, kFilterAlarms, "Тревожная кнопка"},
+    {114, kFilterAlarms, "Разряд АКБ"},
+    {8, kFilterAlarms | kFilterAccess, "Нет кода снятия "},
+    {65, kFilterAlarms | kFilterAccess, "Подбор кода"},
+    {50, kFilterFaults, "На ОБХ 'Двойник'"},
+    {57, kFilterFaults, "Неисправность пожарной зоны"},
+    {58, kFilterFaults, "Неисправность тревожной кнопки"},
+    {61, kFilterFaults, "Пропал на ОБХ прибор"},
+    {63, kFilterFaults, "Восстановление на ОБХ прибора"},
+    {94, kFilterFaults, "Нарушение технологической зоны"},
+    {116, kFilterFaults, "Помеха в радиоканале"},
+    {124, kFilterFaults, "Два прибора контролируют ЛС"},
+    {125, kFilterFaults, "## Сообщение ##"},
+    {126, kFilterFaults, "## Ошибка ##"},
+    {5, kFilterAccess, "Доступ"},
+    {6, kFilterAccess, "Постановка"},
+    {64, kFilterAccess, "Снятие"},
+    {11, kFilterOther, "Сообщение об выполнении ком.управл.выходом прибора"},
+    {17, kFilterOther, "Конец осмотра"},
+    {18, kFilterOther, "Отметка наряда (периодический сигнал)"},
+    {20, kFilterOther, "Тревога, вызов подкрепления"},
+    {21, kFilterOther, "Периодический сигнал 'Тревога наряда'"},
+    {24, kFilterOther, "Команда наряда 'Блокировка'"},
+    {48, kFilterOther, "Кнопка ЦКН"},
+    {51, kFilterOther, "Доступ Установщик"},
+    {59, kFilterOther, "Нарушен ТЕМПЕР прибора КЛС"},
+    {60, kFilterOther, "Нарушен ТЕМПЕР объектового прибора"},
+    {66, kFilterOther, "Нет значения температуры"},
+    {76, kFilterOther, "Температура 1-го датчика"},
+    {77, kFilterOther, "Температура 2-го датчика"},
+    {78, kFilterOther, "Температура 3-го датчика"},
+    {79, kFilterOther, "Температура 4-го датчика"},
+    {81, kFilterOther, "Восстановление охранной зоны"},
+    {83, kFilterOther, "Восстановление пожарной зоны"},
+    {86, kFilterOther, "Кнопка 'ПОЖАР'"},
+    {87, kFilterOther, "Тревожная с клавиатуры"},
+    {88, kFilterOther, "Кнопка 'СКОРАЯ ПОМОЩЬ'"},
+    {89, kFilterOther, "Тревожная кнопка"},
+    {90, kFilterOther, "Восстановление зоны 'Тревожная кнопка'"},
+    {93, kFilterOther, "Сообщение ContactID"},
+    {95, kFilterOther, "Восстановление технологической зоны"},
+    {96, kFilterOther, "Охранный"},
+    {97, kFilterOther, "Тестовый"},
+    {100, kFilterOther, "Тревожный периодический сигнал"},
+    {101, kFilterOther, "Пропадание охранных (от ретранслятора)"},
+    {103, kFilterOther, "Пропадание тестовых (от ретранслятора)"},
+    {104, kFilterOther, "Восстановление охранных (от ретранслятора)"},
+    {106, kFilterOther, "Восстановление тестовых (от ретранслятора)"},
+    {112, kFilterOther, "Пропадание 220"},
+    {113, kFilterOther, "Восстановление 220"},
+    {115, kFilterOther, "Восстановление АКБ"},
+    {117, kFilterOther, "Сброс ЦПУ"},
+    {119, kFilterOther, "Начало задержки на вход"},
+    {120, kFilterOther, "Кнопка 'ТЕСТ'"},
+};
+
+} // namespace
+
+std::span<const FilterCode> FilterCodes()
+{
+    return kCodes;
+}

@@ -1,0 +1,87 @@
+#include "platform/files.h"
+#include "platform/installation.h"
+#include "station/editors/filter/filter_dialog.h"
+#include "station/events/reports/filter_file.h"
+#include "tests/support/widgets/modal_script.h"
+#include "tests/support/widgets/widget_driver.h"
+#include "tests/support/windows/screenshot.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+bool IsChecked(const QWidget& window, const QString& name)
+{
+    return Find<QCheckBox>(window, name).isChecked();
+}
+
+TEST(FilterDialog, GroupButtonsChooseTheirCodesAndASaveSurvivesClosing)
+{
+    s_MessFilter filter;
+    filter.on = true;
+    filter.classes.set(12 - 1); // has no check box
+    ModalScript script;
+    script.Dialog([](QWidget& dialog) {
+        Click(dialog, "alarmsOn");
+        Click(dialog, "zone16");
+        Type(dialog, "cidCodes", "100,300-302");
+        SaveScreenshot(dialog, "card-filter");
+        Click(dialog, "save");
+        Click(dialog, "accessOff");
+        EXPECT_FALSE(IsChecked(dialog, "code65"));
+        EXPECT_TRUE(IsChecked(dialog, "kind9"));
+        Click(dialog, "cancel");
+    });
+    ASSERT_TRUE(EditMessageFilter(nullptr, filter));
+
+    s_MessFilter expected;
+    expected.on = true;
+    for (int code : {8, 65, 80, 82, 84, 85, 91, 114})
+        expected.classes.set(code - 1);
+    expected.kinds.set();
+    expected.zones.set(15);
+    MessFilter_SetCidTexts(expected, "100,300-302", {});
+    EXPECT_EQ(filter, expected);
+
+    script.Dialog([](QWidget& dialog) {
+        Click(dialog, "allOn");
+        Click(dialog, "cancel");
+    });
+    EXPECT_FALSE(EditMessageFilter(nullptr, filter));
+    EXPECT_EQ(filter, expected);
+}
+
+TEST(FilterDialog, AFileReachesTheControlsOnlyAndADamagedOneNothing)
+{
+    const QString path = platform::InstallationPath("night.smsftr");
+    ModalScript script;
+    CEnterFilterDialog first(nullptr, {});
+    Click(first, "allOn");
+    Click(first, "zonesOn");
+    Type(first, "cidParts", "1-3");
+    script.File(path);
+    Click(first, "saveToFile");
+    Click(first, "save");
+
+    CEnterFilterDialog second(nullptr, {});
+    script.File(path);
+    Click(second, "loadFromFile");
+    EXPECT_EQ(second.Filter(), s_MessFilter{});
+
+    ASSERT_TRUE(platform::ReplaceFile(path, "{\"N\": \"1"));
+    script.File(path).Message("Ошибка в формате файла!");
+    Click(second, "loadFromFile");
+    Click(second, "save");
+    EXPECT_EQ(second.Filter(), first.Filter());
+}
+
+TEST(FilterFile, ReadsTheOlderPlainForm)
+{
+    const QString path = platform::InstallationPath("old.smsftr");
+    ASSERT_TRUE(platform::ReplaceFile(path, "1F#<-N,L->#R#<-N,L->#1010#<-N,L->#100,200"));
+    s_MessFilter expected = MessFilter_ParseTexts({"1F", "R", "1010"});
+    MessFilter_SetCidTexts(expected, "100,200", {});
+    EXPECT_EQ(*ReadFilterFile(path), expected);
+}
+
+} // namespace
