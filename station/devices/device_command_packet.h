@@ -1,0 +1,42 @@
+#pragma once
+
+#include <QByteArray>
+
+#include <optional>
+
+/// A command for the panel of a monitored object.
+struct DeviceCommand {
+    QByteArray record; ///< The seven bytes that say what to do.
+    quint16 district = 0;
+    quint16 objectNumber = 0;
+    quint32 group = 0;
+    quint32 adminCode = 0; ///< Mixed into the CRCs, never sent.
+};
+
+/// Where a relay is to pass a command on.
+struct RelayTarget {
+    quint32 relayAddress = 0;
+    quint16 relayPort = 0;
+    quint32 objectAddress = 0; ///< Used, with the feedback port, when there is no relay address.
+    quint16 feedbackPort = 0;
+};
+
+/// Builds and numbers the packets that carry commands to devices. The station has one, on the GUI thread.
+/// Nothing is built with a key or a record of the wrong length.
+class s_device_cmd_packet {
+public:
+    /// The '&' form. It is the only one that the receiver program passes on.
+    std::optional<QByteArray> MakeDirect(const DeviceCommand& command, const QByteArray& deviceKey);
+    /// The relay form (0x27) when the target has an address, otherwise the direct one.
+    std::optional<QByteArray> Make(const DeviceCommand& command, const QByteArray& deviceKey,
+                                   const RelayTarget& target);
+
+    /// Hides the command record; doing it again brings the record back.
+    static QByteArray Scramble(QByteArray record, quint8 key, quint8 start);
+
+private:
+    QByteArray Build(const DeviceCommand& command);
+
+    quint16 m_directCounter = 0;
+    quint16 m_innerCounter = 0;
+};

@@ -1,0 +1,78 @@
+#include "station/devices/panelport/port_variant.h"
+
+#include <QTcpSocket>
+
+namespace {
+
+constexpr QStringView kEthernetPrefix = u"интернет";
+constexpr qint64 kMaxUnsentBytes = 64 * 1024;
+constexpr int kMaxCatchUpReads = 16;
+
+} // namespace
+
+CPortz_port::CPortz_port(QObject* parent) : QObject(parent)
+{
+    connect(&m_serial, &CSerialPort::Readable, this,
+            [this] { emit Received(m_serial.Read(std::numeric_limits<int>::max())); });
+    connect(&m_serial, &CSerialPort::Lost, this, &CPortz_port::Lost);
+    connect(&m_listener, &QTcpServer::newConnection, this, [this] {
+        while (QTcpSocket* socket = m_listener.nextPendingConnection())
+            Accept(socket);
+    });
+}
+
+bool CPortz_port::Open(const s_comport_settings& settings)
+{
+    Close();
+    if (!settings.name.startsWith(kEthernetPrefix))
+        return m_serial.Open(settings);
+    const quint16 port = settings.name.mid(int(kEthernetPrefix.size())).toUShort();
+    return port != 0 && m_listener.listen(QHostAddress::AnyIPv4, port);
+}
+
+void CPortz_port::Close()
+{
+    m_serial.Close();
+    DropPeer();
+    m_listener.close();
+}
+
+int CPortz_port::Write(const QByteArray& bytes)
+{
+    if (!m_peer)
+        return m_serial.Write(bytes);
+    const bool taken = m_peer->bytesToWrite() <= kMaxUnsentBytes && m_peer->write(MakeTcpBlock(bytes)) > 0;
+    return taken ? bytes.size() : 0;
+}
+
+void CPortz_port::Accept(QTcpSocket* socket)
+{
+    CatchUpWithPeer();
+    if (m_peer) {
+        delete socket;
+        return;
+    }
+    m_peer = socket;
+    m_blocks = {};
+    m_peer->setSocketOption(QAbstractSocket::LowDelayOption, 1);
+    connect(m_peer, &QTcpSocket::readyRead, this, [this] { emit Received(m_blocks.Feed(m_peer->readAll())); });
+    connect(m_peer, &QTcpSocket::disconnected, this, &CPortz_port::DropPeer);
+}
+
+/// A panel that reconnects at once can arrive before the end of its old connection has been noticed.
+void CPortz_port::CatchUpWithPeer()
+{
+    for (int reads = 0; m_peer && reads < kMaxCatchUpReads; ++reads) {
+        if (!m_peer->waitForReadyRead(0))
+            return;
+    }
+}
+
+void CPortz_port::DropPeer()
+{
+    if (QTcpSocket* peer = std::exchange(m_peer, nullptr)) {
+        peer->disconnect(this);
+        peer->abort();
+        peer->deleteLater();
+    }
+}

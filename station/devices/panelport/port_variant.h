@@ -1,0 +1,39 @@
+#pragma once
+
+#include "station/devices/panelport/tcp_blocks.h"
+#include "station/devices/serial_port.h"
+
+#include <QTcpServer>
+
+class QTcpSocket;
+
+/// The control panel's line: a serial port, or for a name such as "интернет4000" a TCP port on which one panel at a
+/// time may connect.
+class CPortz_port : public QObject {
+    Q_OBJECT
+
+public:
+    explicit CPortz_port(QObject* parent = nullptr);
+    ~CPortz_port() override { Close(); }
+
+    bool Open(const s_comport_settings& settings);
+    void Close();
+    /// A TCP port is open as soon as it listens.
+    bool IsOpen() const { return m_serial.IsOpen() || m_listener.isListening(); }
+    /// The number of line bytes taken; none while no panel is connected.
+    int Write(const QByteArray& bytes);
+
+signals:
+    void Received(const QByteArray& lineBytes);
+    void Lost();
+
+private:
+    void Accept(QTcpSocket* socket);
+    void CatchUpWithPeer();
+    void DropPeer();
+
+    CSerialPort m_serial;
+    QTcpServer m_listener;
+    QTcpSocket* m_peer = nullptr;
+    TcpBlockReader m_blocks;
+};

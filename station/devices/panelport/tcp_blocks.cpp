@@ -1,0 +1,68 @@
+#include "station/devices/panelport/tcp_blocks.h"
+
+#include "common/byte_io.h"
+#include "common/crc16.h"
+
+#include <optional>
+
+namespace {
+
+constexpr char kLead = 0x24;
+constexpr quint8 kMark = 0xFF;
+constexpr int kHeaderSize = 6;
+constexpr int kCrcSize = 2;
+
+struct Candidate {
+    bool incomplete = false;
+    std::optional<QByteArray> payload = {};
+};
+
+Candidate ReadBlock(const QByteArray& buffer, int start)
+{
+    ByteReader reader(buffer, start + 1);
+    const quint8 mark = reader.U8();
+    if (reader.Ok() && mark != kMark)
+        return {};
+    const int length = reader.U16();
+    if (length > kMaxTcpPayload)
+        return {};
+    reader.Skip(2);
+    const QByteArray payload = reader.Bytes(length);
+    const quint16 crc = reader.U16();
+    if (!reader.Ok())
+        return {.incomplete = true};
+    if (crc != Crc16Ccitt(buffer.mid(start, kHeaderSize + length)))
+        return {};
+    return {.payload = payload};
+}
+
+} // namespace
+
+QByteArray MakeTcpBlock(const QByteArray& payload)
+{
+    ByteWriter block;
+    block.U8(kLead).U8(kMark).U16(quint16(payload.size())).U16(0).Bytes(payload);
+    return block.U16(Crc16Ccitt(block.Data())).Data();
+}
+
+QByteArray TcpBlockReader::Feed(const QByteArray& bytes)
+{
+    m_buffer += bytes;
+    QByteArray payloads;
+    int keepFrom = m_buffer.size();
+    // The search goes on past an incomplete block: a damaged length must not hold up the alarms behind it.
+    for (int start = 0; (start = m_buffer.indexOf(kLead, start)) >= 0;) {
+        const Candidate block = ReadBlock(m_buffer, start);
+        if (block.payload) {
+            payloads += *block.payload;
+            start += kHeaderSize + block.payload->size() + kCrcSize;
+            keepFrom = m_buffer.size();
+            continue;
+        }
+        if (block.incomplete)
+            keepFrom = std::min(keepFrom, start);
+        ++start;
+    }
+    m_buffer.remove(0, keepFrom);
+    return payloads;
+}

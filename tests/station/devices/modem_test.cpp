@@ -1,0 +1,219 @@
+#include "station/devices/modems/gsm_modem.h"
+#include "tests/support/devices/fake_modem.h"
+#include "tests/support/test_clock.h"
+#include "tests/support/wait_for.h"
+
+#include <QElapsedTimer>
+#include <QTimer>
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+constexpr auto kPdu = "0001000B910700112132F300080404140430";
+
+/// Time moves only while the test's event loop, and with it the fake modem, is running: a busy machine causes no
+/// time-outs.
+class Modem : public testing::Test {
+protected:
+    Modem()
+    {
+        QObject::connect(&ticker, &QTimer::timeout, [this] { clock.Advance(20ms); });
+        ticker.start(1);
+    }
+
+    void Start(int timeoutScale = 20)
+    {
+        options.timeoutScale = timeoutScale;
+        modem.emplace(options);
+        modem->Link().SetConfiguredPort(device.PortName());
+        modem->Start();
+        ASSERT_TRUE(WaitFor([&] { return modem->Link().portOpened.load(); }));
+    }
+
+    void Queue(qint64 row, const QString& number = "80001112233")
+    {
+        modem->Sms().Push({number, "Да", s_sms_send_ids{row, 3, 77}});
+    }
+
+    /// "row answer" for each result.
+    QStringList AwaitResults(int count)
+    {
+        QStringList results;
+        EXPECT_TRUE(WaitFor(
+            [&] {
+                while (const auto result = modem->Sms().TakeResult())
+                    results << QString("%1 %2").arg(result->rowId).arg(result->answer);
+                return results.size() >= count;
+            },
+            60s));
+        return results;
+    }
+
+    int Logged(const QString& text)
+    {
+        return int(std::ranges::count_if(modem->Link().log.Copy(), [&](auto& line) { return line.contains(text); }));
+    }
+
+    TestClock clock;
+    QTimer ticker;
+    FakeModem device;
+    ModemOptions options;
+    std::optional<GsmModem> modem;
+};
+
+TEST_F(Modem, SendsAnSmsByteForByteAlsoWithEchoAndRings)
+{
+    Start();
+    modem->Link().SetError("earlier");
+    Queue(1);
+    EXPECT_THAT(AwaitResults(1), ElementsAre("1 OK"));
+    EXPECT_TRUE(
+        device.received.contains("AT+CPAS\r\rAT+CREG?\r\rAT+CMGF=0\r\rAT+CMGS=17\r\r" + QByteArray(kPdu) + '\x1A'));
+    EXPECT_FALSE(modem->Link().errorFlag);
+
+    device.echoes = true;
+    device.noise = "RING";
+    Queue(2);
+    EXPECT_THAT(AwaitResults(1), ElementsAre("2 OK"));
+    EXPECT_THAT(device.sentPdus, ElementsAre(kPdu, kPdu));
+    EXPECT_EQ(Logged("registered, home network"), 2);
+}
+
+TEST_F(Modem, EachBadSmsGivesOneErrorAndBlocksNothing)
+{
+    device.script["PDU"] = {"+CMS ERROR: 500", "ERROR", "ERROR", "ERROR", ""};
+    Start();
+    Queue(1, "no digits");
+    for (const int row : {2, 3})
+        Queue(row);
+    EXPECT_THAT(AwaitResults(2), ElementsAre("1 ERROR", "2 ERROR"));
+    EXPECT_EQ(modem->Link().lastError.Get(), "+CMS ERROR: 500");
+    EXPECT_THAT(AwaitResults(1), ElementsAre("3 ERROR"));
+    EXPECT_EQ(modem->Link().journalError.Get(), "ERROR");
+
+    // Without an answer the SMS may have gone out, so it is not repeated.
+    Queue(4);
+    EXPECT_THAT(AwaitResults(1), ElementsAre("4 ERROR"));
+    EXPECT_EQ(modem->Link().lastError.Get(), "timeout==10000 ms");
+    EXPECT_EQ(device.commands.count("AT+CMGS=17"), 5);
+
+    device.script["AT+CMGS"] = {"+CMS ERROR: 304", "ERROR", "", "ERROR"};
+    Queue(5);
+    Queue(6);
+    EXPECT_THAT(AwaitResults(2), ElementsAre("5 ERROR", "6 OK"));
+    EXPECT_THAT(device.sentPdus, ElementsAre(kPdu));
+}
+
+TEST_F(Modem, AnSmsWaitsForAModemThatIsNotReadyAndEndsACall)
+{
+    device.script["AT+CPAS"] = {"+CPAS: 2|OK", "+CPAS: 4|OK"};
+    device.script["AT+CMGF"] = {"ERROR", "ERROR", "ERROR"};
+    Start();
+    Queue(1);
+    EXPECT_THAT(AwaitResults(1), ElementsAre("1 OK"));
+    EXPECT_EQ(device.commands.count("ATH"), 1);
+    EXPECT_EQ(modem->Link().signalQuality.Get().strength, 17);
+}
+
+TEST(ModemSmsQueues, ARequestThatFindsTheQueueFullIsReportedAtOnce)
+{
+    ModemSmsQueues queues;
+    for (int row = 1; row <= 1001; ++row)
+        queues.Push({"1", "text", s_sms_send_ids{row, 3, 77}});
+    const auto result = queues.TakeResult().value();
+    EXPECT_EQ(std::tuple(result.rowId, result.status, result.serviceId, result.answer),
+              std::tuple(1001, 3, 77, "ERROR"));
+    EXPECT_FALSE(queues.TakeResult());
+    EXPECT_EQ(queues.WaitingCount(), 1000u);
+}
+
+TEST_F(Modem, LossAndReturnAreOneEventEachAndTheWaitingSmsGoesOut)
+{
+    Start(4);
+    device.Unplug();
+    const auto start = clock.Monotonic();
+    Queue(1);
+    ASSERT_TRUE(WaitFor([&] { return modem->Exchange().TakeDisappeared(); }));
+    EXPECT_GT(clock.Monotonic() - start, 18s);
+    EXPECT_LT(clock.Monotonic() - start, 26s);
+    ASSERT_TRUE(WaitFor([&] { return clock.Monotonic() - start > 45s; }));
+    EXPECT_TRUE(modem->Exchange().IsModemLost());
+    EXPECT_FALSE(modem->Exchange().TakeDisappeared());
+
+    device.Plug();
+    EXPECT_THAT(AwaitResults(1), ElementsAre("1 OK"));
+    ASSERT_TRUE(WaitFor([&] { return modem->Exchange().TakeAppeared(); }));
+    EXPECT_FALSE(modem->Exchange().IsModemLost());
+    EXPECT_EQ(Logged("MODEM APPEARED"), 1);
+}
+
+TEST_F(Modem, AStationWithoutAModemLosesNone)
+{
+    Start(1);
+    modem->Link().SetConfiguredPort({});
+    ASSERT_TRUE(WaitFor([&] { return !modem->Link().portOpened; }));
+    const auto start = clock.Monotonic();
+    ASSERT_TRUE(WaitFor([&] { return clock.Monotonic() - start > 25s; }));
+    EXPECT_FALSE(modem->Exchange().TakeDisappeared());
+}
+
+TEST_F(Modem, ALongSearchFindsTheModemsSparesThePanelAndRaisesNoLoss)
+{
+    FakeModem other("other");
+    PseudoTerminal silent("silent");
+    PseudoTerminal panel("panel");
+    const QString quiet = silent.PortName();
+    options.listPorts = [&] { return QStringList{quiet, "missing", panel.PortName(), quiet, quiet, other.PortName()}; };
+    options.busyPort = [&] { return panel.PortName(); };
+    Start();
+
+    const auto start = clock.Monotonic();
+    EXPECT_THAT(modem->SearchModems(), ElementsAre(FoundModem{other.PortName(), FakeModem::kImei},
+                                                   FoundModem{device.PortName(), FakeModem::kImei}));
+    EXPECT_GT(clock.Monotonic() - start, 20s);
+    EXPECT_EQ(panel.ReadAvailable(), "");
+
+    Queue(1);
+    EXPECT_THAT(AwaitResults(1), ElementsAre("1 OK"));
+    EXPECT_THAT(device.sentPdus, ElementsAre(kPdu));
+    EXPECT_FALSE(modem->Exchange().TakeDisappeared());
+}
+
+TEST_F(Modem, OnlyCheckedCodesAndNumbersReachACommand)
+{
+    Start();
+    for (const auto* code : {"*100#\",15", "*100#\rATD 1;", "*100#\n", "100#", "*10#"})
+        modem->Exchange().PushUssd(code);
+    EXPECT_EQ(modem->AskBalance("*102#"), "Баланс: 100");
+    EXPECT_EQ(device.received.count("AT+CUSD"), 1);
+    EXPECT_TRUE(device.received.contains("AT+CUSD=1,\"*102*1#\",15\r\n\r"));
+
+    modem->Exchange().PushCall("8 000 111");
+    modem->Exchange().PushCall("+70001112233");
+    ASSERT_TRUE(WaitFor([&] { return device.commands.count("ATH") == 3; }));
+    EXPECT_EQ(device.received.count("ATD"), 1);
+    EXPECT_TRUE(device.received.contains("ATD +70001112233;\r\n\r"));
+}
+
+TEST_F(Modem, AFloodDoesNoHarmAndQuittingDoesNotWaitForTheAnswer)
+{
+    device.script["AT+CUSD"] = {"OK", ""};
+    Start();
+    ticker.stop();
+    modem->Exchange().PushUssd("*100#");
+    ASSERT_TRUE(WaitFor([&] { return device.received.contains("AT+CUSD"); }));
+    device.Say(QByteArray(1100 * 1024, '+') + "\r\n+CUSD: 0,\"0041\",72\r\n");
+    ASSERT_TRUE(WaitFor([&] { return modem->Link().ussdAnswer.Get() == "A"; }));
+
+    modem->Exchange().PushUssd("*100#");
+    ASSERT_TRUE(WaitFor([&] { return device.received.count("AT+CUSD") == 2; }));
+    QElapsedTimer stopwatch;
+    stopwatch.start();
+    modem->Stop();
+    EXPECT_LT(stopwatch.elapsed(), 500);
+}
+
+} // namespace
