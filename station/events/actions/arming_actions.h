@@ -1,0 +1,14 @@
+#pragma once
+
+struct ActionTarget;
+struct DecodedMessage;
+
+/// Arming, disarming, access, the request to arm and the two periodic messages, which tell whether the panel is armed.
+/// Other codes change nothing.
+void ApplyArmingMessage(ActionTarget& target, const DecodedMessage& message);
+
+/// The device has started anew; the next tick reports that it is under control again.
+void ResumeControl(ActionTarget& target, const DecodedMessage& message);
+
+/// Panels of one type report their zones 1 and 2 as one.
+void JoinTwinZones(ActionTarget& target);

@@ -1,0 +1,184 @@
+#include "station/events/actions/device_actions.h"
+
+#include "station/database/station_state.h"
+#include "station/events/actions/action_target.h"
+#include "station/events/actions/arming_actions.h"
+#include "station/events/actions/fire_monitoring.h"
+#include "station/events/actions/table_actions.h"
+#include "station/events/actions/zone_actions.h"
+#include "station/events/decoder/packet_decoder.h"
+#include "station/events/event_context.h"
+#include "station/events/processing_record.h"
+#include "station/objects/event_codes.h"
+
+#include <span>
+
+namespace {
+
+/// A battery that keeps falling below its limit and recovering alarms no more often than this.
+constexpr auto kBatteryAlarmPause = 5min;
+
+// The values of a bus device's message that the station treats specially.
+constexpr quint16 kBusValueHidden = 246;
+constexpr quint16 kBusValueAlarm = 247;
+
+// Devices do not agree on whether zones and bus devices are counted from 0 or from 1.
+constexpr quint16 kPacketsWithBusNumbersTooHigh[] = {kPacketRadio, kPacketTimed, kPacketLetterF};
+constexpr quint16 kCodesWithBusNumber[] = {50, 52, 53, 59, 61, 62, 63, 124, 125, 126};
+constexpr quint16 kCodesCountedFromZero[] = {13, 16, 19, 67, 68};
+constexpr quint16 kCodesCountedFromZeroInLetterE[] = {10, 18, 56, 57, 58, 80, 81, 82, 83, 85, 89, 90, 91, 94, 95, 119};
+
+constexpr quint16 kCodesWithMask[] = {kMessAccess,       kMessArmed,    kMessDisarmed, kMessProtectionPeriodic,
+                                      kMessTestPeriodic, kMessAlarmMask};
+constexpr quint16 kPacketsWithStrayMaskBits[] = {
+    kPacketRadio, kPacketTimed, kPacketBus, kPacketBusWithSender, kPacketBusWithGroup, kPacketLetterE, kPacketLetterF};
+
+constexpr quint16 kRadioBatteryCodes[] = {14, 36, 38};
+constexpr quint16 kTamperCodes[] = {52, 59, 60};
+
+bool IsAmong(quint16 value, std::span<const quint16> values)
+{
+    return std::ranges::find(values, value) != values.end();
+}
+
+int NumberCorrection(const DecodedMessage& message)
+{
+    if (IsAmong(message.code, kCodesWithBusNumber))
+        return IsAmong(message.packetKind, kPacketsWithBusNumbersTooHigh) ? -1 : 0;
+    if (IsAmong(message.code, kCodesCountedFromZeroInLetterE))
+        return message.packetKind == kPacketLetterE ? 1 : 0;
+    return IsAmong(message.code, kCodesCountedFromZero) ? 1 : 0;
+}
+
+quint16 CorrectedZoneOrUser(quint16 value, const DecodedMessage& message, const CObjectCondition& object)
+{
+    if (IsAmong(message.code, kCodesWithMask) && IsAmong(message.packetKind, kPacketsWithStrayMaskBits))
+        return value & (object.M_PARTSISUSED ? PartitionsMask(object) : object.ZONE_BEING_MASK);
+    return (value & 0xFF00) | ((value + NumberCorrection(message)) & 0xFF);
+}
+
+void ApplyBusDeviceMessage(ActionTarget& target, quint16 code)
+{
+    s_MessOutcome& outcome = target.outcome;
+    const auto found = target.object.OBX.find(static_cast<quint8>(outcome.ZoneOrUser));
+    if (found == target.object.OBX.end())
+        return;
+    outcome.needsQuit = code != kMessBusRestored && found->second.needQuit;
+    if (code != kMessBusRestored)
+        outcome.colorIndex = found->second.colorIndex;
+}
+
+void ApplyBusValue(s_MessOutcome& outcome)
+{
+    if (outcome.ZoneOrUser == kBusValueHidden)
+        outcome.bNotJournaled = true;
+    else if (outcome.ZoneOrUser == kBusValueAlarm)
+        outcome.Alarm();
+}
+
+void LoseProtection(ActionTarget& target, bool wasLostAlready)
+{
+    if (target.settings.m_bDontSiren_MinLost)
+        target.outcome.bAlarmSound = false;
+    if (wasLostAlready)
+        target.outcome.Calm();
+    target.timers.protection.ForceDue();
+}
+
+void DischargeBatteryUnlessRecently(ActionTarget& target)
+{
+    target.DischargeBattery();
+    const auto now = platform::MonotonicNow();
+    const auto last = std::exchange(target.object.m_dwLastBatteryLowTick, now);
+    if (last && now - *last < kBatteryAlarmPause)
+        target.outcome.Calm();
+}
+
+void ApplyOtherMessage(ActionTarget& target, const s_MessForProcessing& record)
+{
+    const DecodedMessage& message = *record.m_pDevState;
+    CObjectCondition& object = target.object;
+    switch (message.code) {
+    case kMessCode4p2:
+        return Apply4p2Message(target, message);
+    case kMessContactId:
+        return ApplyContactIdMessage(target, message);
+    case kMessFireButton:
+        target.MarkForFireService(kFireMarkFire);
+        return ReportAlarmKind(target, message);
+    case kMessUserAlarm:
+    case kMessHiddenAlarm:
+    case kMessKeypadAlarm:
+    case kMessKeyFobPanic:
+        return ReportAlarmKind(target, message);
+    case kMessBusTamper:
+    case kMessBusDeviceLost:
+    case kMessBusLogicError:
+    case kMessBusRestored:
+        return ApplyBusDeviceMessage(target, message.code);
+    case kMessBusMessage:
+        return ApplyBusValue(target.outcome);
+    case kMessProtectionLostByPanel:
+        return LoseProtection(target, record.m_bProtectionWasDue);
+    case kMessMainsLost:
+        return target.LoseMains();
+    case kMessMainsRestored:
+        return object.Set(LampFlag::MainsDown, false);
+    case kMessBatteryLow:
+        return DischargeBatteryUnlessRecently(target);
+    case kMessBatteryCharged:
+        return object.Set(LampFlag::BatteryDown, false);
+    case kMessProcessorReset:
+        object.Set(LampFlag::MainsDown, false);
+        object.Set(LampFlag::BatteryDown, false);
+        return ResumeControl(target, message);
+    }
+    const bool isTemperature = message.code >= kMessFirstTemperature && message.code <= kMessLastTemperature;
+    if (isTemperature && target.settings.m_bDoQuitingForTemperatureSensor)
+        target.outcome.Alarm();
+}
+
+bool IsCalmedOnRequest(const s_MessForProcessing& record, const CObjectCondition& object)
+{
+    const quint16 code = record.m_pDevState->code;
+    return record.Has(kMessFlagQuitOnce) ||
+           (object.Has(ObjectOption::CalmRadioBatteries) && IsAmong(code, kRadioBatteryCodes)) ||
+           (object.Has(ObjectOption::CalmTampers) && IsAmong(code, kTamperCodes));
+}
+
+bool IsHiddenPeriodic(const s_ProgramSettings& settings, quint16 code)
+{
+    return (code == kMessProtectionPeriodic && !settings.m_bShowMinInWatcherAndBaseLog) ||
+           (code == kMessTestPeriodic && !settings.m_bShowTestInWatcherAndBaseLog);
+}
+
+} // namespace
+
+void CZorvanNView_ActionByNCommandCode_h(EventContext& context, const s_MessForProcessing& record,
+                                         s_MessOutcome& outcome)
+{
+    const DecodedMessage& message = *record.m_pDevState;
+    auto target = ActionTarget::Find(context, message.address, outcome);
+    if (!target) {
+        outcome.bNotJournaled = IsHiddenPeriodic(context.state.m_settings, message.code);
+        return;
+    }
+    const CObjectCondition& object = target->object;
+    if (context.state.IsServer() && message.hasUser && ObjCond_IsUserInSet31(object, message.user))
+        context.blackListedUsers.push_back(message.address);
+
+    outcome.ZoneOrUser = CorrectedZoneOrUser(outcome.ZoneOrUser, message, object);
+    ApplyArmingMessage(*target, message);
+    ApplyZoneMessage(*target, message);
+    ApplyOtherMessage(*target, record);
+
+    if (IsAmong(message.code, kCodesWithMask))
+        JoinTwinZones(*target);
+    if (IsCalmedOnRequest(record, object))
+        outcome.Calm();
+    // The news of a fire outranks the news that the object is back under control.
+    const bool controlResumed =
+        object.Has(ObjectLiveFlag::PendingControlByProtection) || object.Has(ObjectLiveFlag::PendingControlByTest);
+    if (controlResumed && !outcome.fireMark.bIsFor)
+        target->MarkForFireService(kFireMarkLinkRestored);
+}

@@ -1,0 +1,246 @@
+#include "station/events/actions/journal_rows.h"
+
+#include "station/database/station_state.h"
+#include "station/events/actions/action_target.h"
+#include "station/events/actions/cabinet.h"
+#include "station/events/actions/fire_monitoring.h"
+#include "station/events/actions/notifications.h"
+#include "station/events/decoder/message_texts.h"
+#include "station/events/event_context.h"
+#include "station/events/journal/journal.h"
+#include "station/events/processing_record.h"
+#include "station/objects/event_codes.h"
+#include "station/objects/reference_data.h"
+
+namespace {
+
+QuitReason ReasonOf(const s_MessOutcome& outcome)
+{
+    return outcome.needsQuit ? kQuitAwaited : kQuitAutomatic;
+}
+
+JournalInsert RowOfOutcome(const s_MessForProcessing& record, const s_MessOutcome& outcome, quint16 code,
+                           const CObjectCondition* object)
+{
+    JournalInsert row;
+    row.hasRow = true;
+    row.DMESSAGE_UTC = GetUtcNowTimeKey();
+    row.NUA_TYPE = record.m_chKind;
+    row.address = outcome.ObjAddr;
+    row.MESS_TYPE = code;
+    row.QUIT_REASON = ReasonOf(outcome);
+    row.COLOR = outcome.colorIndex;
+    row.FIREMON_IS_FOR = outcome.fireMark.bIsFor;
+    row.FIREMON_STATUS = outcome.fireMark.Status;
+    row.FIREMON_ALARM = outcome.fireMark.Alarm;
+    row.F_18_ZORVANEDNOW = object && object->m_bIsArmed;
+    row.TYPEFOR_CLIENTFILTER = record.m_byValue10;
+    return row;
+}
+
+void AddLink(JournalInsert& row, const LinkBlock& link, bool newCoding)
+{
+    row.NEW_COD_X77_MESS = newCoding ? kNewCodingMark : 0;
+    row.CANAL_NUMBER = link.channelPri;
+    row.CANALNUMBER_PER = link.channelPer;
+    row.GSM_SIG_LVL = link.gsmLevel;
+    row.panelLevel = link.panelLevel;
+    row.repeaterLevel = link.repeaterLevel;
+}
+
+void AddDeviceFields(JournalInsert& row, const DecodedMessage& message)
+{
+    AddLink(row, message.link, message.routed);
+    row.POWER_LEVEL = RouteCodeText(message.link);
+    row.M_TIME_DEV_UTC = VariantTimeToTimeKey(message.stamp.utc);
+    row.M_TIME_DEV_WAS_NULL = message.stamp.noTime;
+    row.M_TIME_DEV_WAS_OLD = message.stamp.tooOld;
+    row.USERID = message.hasUser ? message.user : 0;
+    row.TAGPOINTID32 = message.contactId;
+    row.BISLEVEL_FORRD = message.busSubAddress.has_value();
+    row.BYLEVEL__FORRD = message.busSubAddress.value_or(0);
+    row.GR_ID__REAL_NOMER = message.realNumber;
+    row.GR_ID__REGION____ = message.region;
+    row.GR_ID__REGGROUPID = message.regionGroup;
+    if (message.code == kMessProcessorReset)
+        row.cpuReset = message.cpuReset;
+}
+
+/// Someone is at the object, so its alarms matter again; and they must not be there while it is to be armed.
+void NoteUserAtObject(ActionTarget& target)
+{
+    CObjectCondition& object = target.object;
+    target.context.ignoredAlarms.erase(target.address);
+    if (std::exchange(object.m_bAlarmsIgnored, false))
+        object.Set(ObjectLiveFlag::PendingAlarmIgnoringEnded);
+    if (!object.m_bIsArmed && object.m_bTimeTableAlarm)
+        target.outcome.Alarm();
+}
+
+void SettleObjectAfterDeviceMessage(ActionTarget& target, const DecodedMessage& message)
+{
+    CObjectCondition& object = target.object;
+    if (target.timers.reglament.IsRunning())
+        target.outcome.Calm();
+    object.m_bLastMessShser = message.routed;
+    if (message.user != 0)
+        NoteUserAtObject(target);
+    // A red lamp without a row could never be acknowledged.
+    if (target.outcome.needsQuit && !target.outcome.bNotJournaled)
+        object.Set(LampFlag::NotAcknowledged);
+
+    target.ReleaseZones(object.ZONE_SHUTDOWN_MASK);
+    for (quint32* partitions : {&object.pm_g, &object.pm_a, &object.pm_b})
+        *partitions &= PartitionsMask(object);
+}
+
+void ApplySystemEvent(EventContext& context, const s_MessForProcessing& record, s_MessOutcome& outcome)
+{
+    const s_ProgramSettings& settings = context.state.m_settings;
+    s_ObjTimers* timers = context.data.m_Objects.m_a_ObjTimers_GetRawPtr(outcome.ObjAddr);
+    switch (record.m_wCode) {
+    case kSysProtectionLost:
+        outcome.bAlarmSound &= !settings.m_bDontSiren_MinLost;
+        [[fallthrough]];
+    case kSysTestLost:
+        if (timers && record.Has(kMessFlagRepeat))
+            outcome.Calm();
+        outcome.fireMark = FireMon_MarkRowForService(context, outcome.ObjAddr, kFireMarkLinkLost);
+        break;
+    case kSysTechnician:
+        outcome.bAlarmSound &= !settings.m_bDontSiren_Technic;
+        break;
+    case kSysNoDisarmSignal:
+        if (timers)
+            timers->access.ForceDue();
+        break;
+    case kSysScheduleViolated:
+        outcome.bZoneEvent = true;
+        outcome.bAlarmSound = false;
+        break;
+    case kSysPanelNotConnected:
+        if (settings.m_bDontShow_PULT_NE_PODKLU4EN)
+            outcome.Calm();
+        break;
+    }
+}
+
+quint16 DataWordOfSystemEvent(const StationState& state, const s_MessForProcessing& record)
+{
+    switch (record.m_wCode) {
+    case kSysOutputCommand:
+        return record.m_wValue16;
+    case kSysWorkstationStarted:
+    case kSysWorkstationStopped:
+        return record.AroseHere() ? state.Workstation() : record.m_bySourceWs;
+    }
+    return 0;
+}
+
+bool ShowsSignalLevel(quint16 code)
+{
+    return code == kSysLinkRestored || code == kSysControlByProtection || code == kSysControlByTest;
+}
+
+void NotifyOfSystemEvent(EventContext& context, const s_MessForProcessing& record, const CObjectCondition& object)
+{
+    DecodedMessage message;
+    message.code = record.m_wCode;
+    message.address = record.m_Addr;
+    message.link = object.m_LastLink;
+    CZorvanNView_SendObjectMessagesByATorSMTPServiceIfNeed(context, record.m_byValue10, {}, object, message);
+}
+
+void AddToBottomTable(ActionTarget& target, CJournalElement element, const QDateTime& time)
+{
+    element.time = time;
+    element.address = target.address;
+    element.colorIndex = target.outcome.colorIndex;
+    element.quitReason = ReasonOf(target.outcome);
+    element.dataWord = target.outcome.ZoneOrUser;
+    target.context.journal.AddJournalItemLocked(element);
+    target.object.Set(ObjectLiveFlag::InBottomTable);
+}
+
+void LeaveBottomTable(ActionTarget& target)
+{
+    EventContext& context = target.context;
+    CZV3ObjectsList& objects = context.data.m_Objects;
+    if (const auto parent = objects.m_a_ConditionsNP_SayToParentObjectThatThereWasSnatieFromChild(target.address))
+        context.journal.SetObjectQuitedMark(*parent, false);
+    if (target.object.Has(ObjectLiveFlag::InBottomTable))
+        context.journal.SetObjectQuitedMark(target.address, false);
+}
+
+} // namespace
+
+JournalInsert CZorvanNView_ProMes_SendMesToBaseLog_NAU__SaveType_N_toBase(EventContext& context,
+                                                                          const s_MessForProcessing& record,
+                                                                          const QDateTime& time, s_MessOutcome& outcome)
+{
+    const DecodedMessage& message = *record.m_pDevState;
+    outcome.ObjAddr = message.address;
+    auto target = ActionTarget::Find(context, message.address, outcome);
+    if (target)
+        SettleObjectAfterDeviceMessage(*target, message);
+    if (outcome.bNotJournaled)
+        return {};
+
+    JournalInsert row = RowOfOutcome(record, outcome, message.code, target ? &target->object : nullptr);
+    row.DATAWORD = outcome.ZoneOrUser;
+    AddDeviceFields(row, message);
+    if (target) {
+        row.status = InsertObjectStatusForJsonUsing(context.data.m_Objects, message.address);
+        row.deviceType = target->object.DEVICE_TYPE;
+        CZorvanNView_SendObjectMessagesByATorSMTPServiceIfNeed(context, record.m_byValue10, time, target->object,
+                                                               message);
+    }
+    return row;
+}
+
+JournalInsert CZorvanNView_ProMes_SendMesToBaseLog_NAU__SaveType_A_toBase(EventContext& context,
+                                                                          const s_MessForProcessing& record,
+                                                                          s_MessOutcome& outcome)
+{
+    CObjectCondition* object = context.data.m_Objects.m_a_ConditionsNP_GetRawPtr(record.m_Addr);
+    outcome.ObjAddr = object ? record.m_Addr : s_ObjAddr{};
+    ApplySystemEvent(context, record, outcome);
+
+    JournalInsert row = RowOfOutcome(record, outcome, record.m_wCode, object);
+    row.M_TIME_DEV_WAS_NULL = true;
+    row.DATAWORD = DataWordOfSystemEvent(context.state, record);
+    row.OPERID = record.OperatorNumber();
+    if (!object)
+        return row;
+
+    AddLink(row, object->m_LastLink, object->m_bLastMessShser);
+    if (ShowsSignalLevel(record.m_wCode))
+        row.POWER_LEVEL = RouteCodeText(object->m_LastLink);
+    if (outcome.needsQuit)
+        object->Set(LampFlag::NotAcknowledged);
+    if (record.m_wCode == kSysScheduleViolated)
+        NotifyOfSystemEvent(context, record, *object);
+    return row;
+}
+
+void CZorvanNView_ProMes_SendMesToBaseLog_NAU__PutToBottomTable(EventContext& context,
+                                                                const s_MessForProcessing& record,
+                                                                const QDateTime& time, s_MessOutcome& outcome)
+{
+    auto target = ActionTarget::Find(context, outcome.ObjAddr, outcome);
+    if (!target)
+        return;
+    outcome.bNotShownHere = !context.data.IsObjectOfWorkstation(outcome.ObjAddr, context.state.Workstation());
+    const DecodedMessage* message = record.m_chKind == kMessKindDevice ? record.m_pDevState : nullptr;
+    if (outcome.bNotJournaled || (message && message->stamp.tooOld))
+        return;
+
+    if (record.m_chKind == kMessKindSystem && outcome.bZoneEvent)
+        AddToBottomTable(*target, {.code = record.m_wCode, .kind = record.m_chKind}, platform::LocalNow());
+    if (!message || outcome.bNotShownHere)
+        return;
+    if (outcome.bZoneEvent && time.isValid())
+        AddToBottomTable(*target, MakeJournalElementFromMessage(*message), time);
+    if (outcome.bArmingEvent)
+        LeaveBottomTable(*target);
+}

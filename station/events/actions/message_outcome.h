@@ -1,0 +1,39 @@
+#pragma once
+
+#include "common/obj_addr.h"
+#include "station/events/event_outputs.h"
+
+#include <optional>
+
+/// The FIREMON_ columns of a journal row: what the fire-monitoring service is to be told.
+struct s_FireMonMark {
+    bool bIsFor = false;
+    quint16 Status = 0;
+    quint16 Alarm = 0;
+
+    bool operator==(const s_FireMonMark&) const = default;
+};
+
+/// What becomes of one message. The journal writer presets the first five members from the message and its type;
+/// the actions change them and fill the rest.
+struct s_MessOutcome {
+    s_ObjAddr ObjAddr = {};
+    quint16 ZoneOrUser = 0; ///< A zone or user number, or a mask of zones or partitions.
+    quint8 colorIndex = 0;
+    bool needsQuit = false; ///< The row waits for acknowledgement.
+    bool bAlarmSound = false;
+
+    bool bNotJournaled = false;
+    bool bNotShownHere = false; ///< The object belongs to other workstations.
+    bool bArmingEvent = false;
+    bool bZoneEvent = false; ///< The message goes to the bottom table.
+    s_FireMonMark fireMark = {};
+
+    // To be sent after the write.
+    std::optional<quint8> FollowUpCommand = {};        ///< To the object's panel.
+    std::optional<s_SendQueueItem> alarmKindText = {}; ///< To the emergency service.
+
+    /// Neither sounds nor waits for acknowledgement.
+    void Calm() { needsQuit = bAlarmSound = false; }
+    void Alarm() { needsQuit = bAlarmSound = true; }
+};

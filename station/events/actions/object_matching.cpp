@@ -1,0 +1,86 @@
+#include "station/events/actions/object_matching.h"
+
+#include "station/database/station_state.h"
+#include "station/events/decoder/decoded_message.h"
+#include "station/events/event_context.h"
+#include "station/events/processing_record.h"
+#include "station/objects/event_codes.h"
+#include "station/objects/reference_data.h"
+
+namespace {
+
+constexpr quint16 kMessEntryDelayStarted = 119;
+
+bool CameOverBlackChannel(const CObjectCondition& object, const LinkBlock& link)
+{
+    const bool repeated = link.repeaterLevel != 0;
+    return ObjCond_IsChannelBlack(object, link.channelPri,
+                                  repeated ? ChannelDirection::Return : ChannelDirection::Direct);
+}
+
+void NoteCoding(CObjectCondition& object, const DecodedMessage& message)
+{
+    if (!object.bObjectIsIgnored)
+        object.m_bLastMessShser = message.routed;
+}
+
+} // namespace
+
+void CZorvanNView_ProMes_Get_e_bIs_s_decoded_six_bytes(CZV3ObjectsList& objects, const DecodedMessage& message)
+{
+    CObjectCondition* object = objects.m_a_ConditionsNP_GetRawPtr(message.address);
+    if (!object)
+        return;
+    NoteCoding(*object, message);
+    object->m_LastLink.sender = {};
+    object->m_GroupId = message.regionGroup;
+    object->m_District = static_cast<quint16>(message.region);
+    object->m_AdminCode = message.adminCode;
+}
+
+bool CZorvanNView_ProMes_pMesConsDecode(EventContext& context, s_MessForProcessing& record)
+{
+    DecodedMessage& message = *record.m_pDevState;
+    CObjectCondition* object = context.data.m_Objects.m_a_ConditionsNP_GetRawPtr(message.address);
+    if (!object)
+        return true;
+
+    object->m_LastLink.sender = {};
+    CZorvanNView_CorrectZoneForPointID(context.data.m_DevTypes, message, *object);
+    if (message.linkOnly)
+        return false;
+    ObjCond_LearnAddress(*object, message.link.sender);
+    NoteCoding(*object, message);
+    if (!context.state.IsServer())
+        return true;
+
+    if (context.state.m_settings.m_bUseBlackChannelsLists)
+        record.Set(kMessFlagNoJournal, CameOverBlackChannel(*object, message.link));
+    if (message.code == kMessCode4p2) {
+        if (const auto entry = object->F_4P2.find(static_cast<quint8>(message.data)); entry != object->F_4P2.end())
+            record.m_byValue10 = entry->second.filterType;
+    }
+    return true;
+}
+
+void CZorvanNView_CorrectZoneForPointID(const s_DevTypesRegistry& devices, DecodedMessage& message,
+                                        const CObjectCondition& object)
+{
+    const bool namesZone = message.IsZoneEventCode() || message.code == kMessEntryDelayStarted;
+    if (!namesZone || !IsContactIdDeviceType(object.DEVICE_TYPE) || (message.data & 0xFF) == 0)
+        return;
+    if (const auto device = devices.DevTypes_GetByType(object.DEVICE_TYPE); device && device->M_DECR_ZONE_NUM)
+        --message.data;
+}
+
+void CZorvanNView_CorrectShserFlag_ofObjectInList(CZV3ObjectsList& objects,
+                                                  const std::map<s_ObjAddr, DeviceCoding>& codings)
+{
+    for (const auto& [address, coding] : codings) {
+        if (CObjectCondition* object = objects.m_a_ConditionsNP_GetRawPtr(address)) {
+            object->m_bLastMessShser = coding.newCoding;
+            object->m_District = coding.district;
+            object->m_GroupId = coding.groupId;
+        }
+    }
+}

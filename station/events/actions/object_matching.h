@@ -1,0 +1,33 @@
+#pragma once
+
+#include "common/obj_addr.h"
+
+#include <map>
+
+class CObjectCondition;
+class CZV3ObjectsList;
+class s_DevTypesRegistry;
+struct DecodedMessage;
+struct EventContext;
+struct s_MessForProcessing;
+
+/// For a receiver's record: the object remembers the coding and the address under which commands reach its device.
+void CZorvanNView_ProMes_Get_e_bIs_s_decoded_six_bytes(CZV3ObjectsList& objects, const DecodedMessage& message);
+
+/// For a control panel's packet: corrects the zone, learns the device's address and coding and, on the server, sets
+/// `kMessFlagNoJournal` for a black-listed channel and the filter kind of a "4+2" code.
+/// False for a link-only message of a known object, which goes to the Loader and no further.
+bool CZorvanNView_ProMes_pMesConsDecode(EventContext& context, s_MessForProcessing& record);
+
+/// Some Contact ID devices count their zones one too high.
+void CZorvanNView_CorrectZoneForPointID(const s_DevTypesRegistry& devices, DecodedMessage& message,
+                                        const CObjectCondition& object);
+
+/// How an object's device is addressed, according to its newest journal row.
+struct DeviceCoding {
+    bool newCoding = false;
+    quint16 district = 0;
+    quint32 groupId = 0;
+};
+void CZorvanNView_CorrectShserFlag_ofObjectInList(CZV3ObjectsList& objects,
+                                                  const std::map<s_ObjAddr, DeviceCoding>& codings);

@@ -1,0 +1,197 @@
+#include "station/events/actions/table_actions.h"
+
+#include "station/core/text/number_lists.h"
+#include "station/core/text/text_helpers.h"
+#include "station/events/actions/action_target.h"
+#include "station/events/actions/fire_monitoring.h"
+#include "station/events/decoder/decoded_message.h"
+#include "station/events/event_context.h"
+#include "station/objects/reference_data.h"
+
+#include <span>
+
+namespace {
+
+/// What a table entry can ask for. The two tables number these differently.
+enum class Action {
+    None,
+    Fault,
+    Arm,
+    Disarm,
+    Alarm,
+    RestoreZones,
+    RestoreAll,
+    Fire,
+    Periodic,
+    MainsLost,
+    MainsRestored,
+    BatteryLow,
+    BatteryCharged,
+};
+
+using enum Action;
+constexpr Action k4p2Actions[] = {None, Fault,    Arm,       Disarm,        Alarm,      RestoreZones,   None,      Fire,
+                                  None, Periodic, MainsLost, MainsRestored, BatteryLow, BatteryCharged, RestoreAll};
+constexpr Action kContactIdActions[] = {None,         Fault,          Arm,       Disarm,    Alarm,
+                                        RestoreZones, Fire,           Periodic,  MainsLost, MainsRestored,
+                                        BatteryLow,   BatteryCharged, RestoreAll};
+
+Action ActionOf(std::span<const Action> numbering, std::size_t number)
+{
+    return number < numbering.size() ? numbering[number] : None;
+}
+
+/// The zones that a message is about.
+struct Zones {
+    quint32 bits = 0;
+    /// An alarm stays an alarm when no bit is left of it: the zone lies beyond the masks, so it cannot be switched off.
+    bool alarmsWithoutBit = false;
+};
+
+quint32 ExistingZoneBit(const CObjectCondition& object, qint64 zone)
+{
+    return zone >= 1 && zone <= kMaskZoneCount ? (1u << (zone - 1)) & object.ZONE_BEING_MASK : 0;
+}
+
+/// A "4+2" code has no zone of its own: its text names one, or a list, after a number sign.
+Zones ZonesOfText(const CObjectCondition& object, const QString& text, Action action)
+{
+    const int sign = text.indexOf(QChar(u'№'));
+    if (sign < 0)
+        return {};
+    QString numbers = text.mid(sign + 1);
+    if (action == RestoreZones)
+        return {ParseNumberRangesText(numbers.remove(' ')).Mask()};
+    const qint64 number = TextToInt64(numbers);
+    const qint64 zone = number < 1 ? 0 : (number - 1) % 256 + 1;
+    return {ExistingZoneBit(object, zone), zone > kMaskZoneCount};
+}
+
+void RaiseAlarm(ActionTarget& target, const Zones& zones)
+{
+    CObjectCondition& object = target.object;
+    const quint32 bits = zones.bits & ~object.ZONE_SHUTDOWN_MASK;
+    const bool isEntry = (bits & object.ZONE_ENTER_MASK) || ObjCond_IsZoneInSet256(object, target.outcome.ZoneOrUser);
+
+    target.outcome.bZoneEvent = true;
+    if (bits == 0 && !zones.alarmsWithoutBit)
+        target.outcome.Calm();
+    if (isEntry || target.IsOnTheWayIn(bits))
+        target.outcome.needsQuit = false;
+
+    object.ma_BZM &= ~bits;
+    if (isEntry) {
+        object.ma_AZM &= ~bits;
+        target.StartEntryDelay();
+    } else {
+        object.ma_AZM |= bits;
+    }
+}
+
+void ChangeArming(ActionTarget& target, bool armed, bool withZones)
+{
+    target.outcome.bArmingEvent = true;
+    if (withZones && armed)
+        target.ProtectOnlyZones(target.object.ZONE_BEING_MASK);
+    else if (withZones)
+        target.ReleaseZones(target.object.ZONE_BEING_MASK);
+    target.SetArmed(armed);
+}
+
+/// These devices send the same periodic message whether they are armed or not.
+void TakePeriodic(ActionTarget& target, const DecodedMessage& message)
+{
+    CObjectCondition& object = target.object;
+    object.m_LastLink = message.link;
+    if (object.m_bIsArmed) {
+        const bool wasLost = target.timers.protection.IsDue();
+        if (wasLost)
+            object.Set(ObjectLiveFlag::PendingControlByProtection);
+        target.outcome.bNotJournaled = !wasLost && !target.ShowsProtectionPeriodics();
+    } else {
+        if (target.timers.test.IsDue())
+            object.Set(ObjectLiveFlag::PendingControlByTest);
+        target.outcome.bNotJournaled = !target.ShowsTests();
+    }
+}
+
+void Perform(ActionTarget& target, const DecodedMessage& message, Action action, const Zones& zones,
+             bool armingChangesZones)
+{
+    CObjectCondition& object = target.object;
+    switch (action) {
+    case None:
+        return;
+    case Fault:
+        target.outcome.bZoneEvent = true;
+        object.ma_BZM |= zones.bits;
+        return;
+    case Arm:
+    case Disarm:
+        return ChangeArming(target, action == Arm, armingChangesZones);
+    case Alarm:
+        return RaiseAlarm(target, zones);
+    case RestoreZones:
+    case RestoreAll:
+        target.RestoreZones(action == RestoreAll ? object.ZONE_BEING_MASK : zones.bits);
+        return target.LeaveBottomTableIfQuiet();
+    case Fire:
+        target.outcome.bZoneEvent = true;
+        return object.Set(LampFlag::Fire);
+    case Periodic:
+        return TakePeriodic(target, message);
+    case MainsLost:
+        return target.LoseMains();
+    case MainsRestored:
+        return object.Set(LampFlag::MainsDown, false);
+    case BatteryLow:
+        return target.DischargeBattery();
+    case BatteryCharged:
+        return object.Set(LampFlag::BatteryDown, false);
+    }
+}
+
+} // namespace
+
+void Apply4p2Message(ActionTarget& target, const DecodedMessage& message)
+{
+    const CObjectCondition& object = target.object;
+    s_MessOutcome& outcome = target.outcome;
+    const auto found = object.F_4P2.find(static_cast<quint8>(outcome.ZoneOrUser));
+    if (object.DEVICE_TYPE != kDeviceType4p2 || found == object.F_4P2.end())
+        return outcome.Calm();
+    const s_Obj4p2Item& entry = found->second;
+    if (entry.action >= kActionCount) {
+        outcome.bNotJournaled = true;
+        return;
+    }
+
+    outcome.needsQuit = entry.needQuit;
+    outcome.colorIndex = entry.colorIndex;
+    const Action action = ActionOf(k4p2Actions, entry.action);
+    const Zones zones = ZonesOfText(object, entry.text, action);
+    Perform(target, message, action, zones, !object.M_PARTSISUSED);
+    if (action == Fault && (zones.bits & object.ZONE_FIRE_MASK))
+        target.MarkForFireService(kFireMarkFault);
+}
+
+void ApplyContactIdMessage(ActionTarget& target, const DecodedMessage& message)
+{
+    const CObjectCondition& object = target.object;
+    s_MessOutcome& outcome = target.outcome;
+    const auto entry =
+        target.context.data.m_EventCodes.FindEntry(object.DEVICE_TYPE, s_CidCode::FromValue(message.contactId));
+    if (!IsContactIdDeviceType(object.DEVICE_TYPE) || !entry)
+        return outcome.Calm();
+
+    outcome.needsQuit = entry->needQuit;
+    outcome.bAlarmSound = entry->soundOn;
+    outcome.colorIndex = entry->colorIndex;
+    const Action action = ActionOf(kContactIdActions, entry->action);
+    const quint8 zone = outcome.ZoneOrUser & 0xFF;
+    Perform(target, message, action, {ExistingZoneBit(object, zone), zone == 0 || zone > kMaskZoneCount}, true);
+    if (action == Disarm)
+        target.CheckScheduleAfresh();
+    if (action == Fire)
+        target.MarkForFireService(kFireMarkWarning);
+}

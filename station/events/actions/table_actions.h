@@ -1,0 +1,11 @@
+#pragma once
+
+struct ActionTarget;
+struct DecodedMessage;
+
+// The messages whose meaning operators define in a table. One that its table lacks is journaled quietly.
+
+/// By the object's own table of "4+2" codes.
+void Apply4p2Message(ActionTarget& target, const DecodedMessage& message);
+/// By the signal dictionary of the object's device type.
+void ApplyContactIdMessage(ActionTarget& target, const DecodedMessage& message);
