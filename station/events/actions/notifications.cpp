@@ -34,8 +34,7 @@ constexpr AlarmKind kAlarmKinds[] = {
 
 bool Passes(const s_MessFilter& filter, quint8 filterKind, const DecodedMessage& message)
 {
-    if (message.code == kMessContactId && filter.cidParts.any() &&
-        !MessFilter_TestCidPart(filter, message.code, message.data >> 8))
+    if (!MessFilter_TestCidPart(filter, message.code, message.data >> 8))
         return false;
     const FilteredMessage tested{.messageClass = message.code,
                                  .kind = filterKind,

@@ -8,14 +8,8 @@
 
 namespace {
 
-constexpr qint64 kLargestFile = 1024 * 1024;
-constexpr char kPlainFormMarker[] = "#<-N,L->#";
-
-constexpr char kClasses[] = "N";
-constexpr char kKinds[] = "L";
-constexpr char kZones[] = "Z_N";
-constexpr char kCidCodes[] = "CIDcodes";
-constexpr char kCidParts[] = "CIDparts";
+constexpr auto kPlainFormMarker = "#<-N,L->#";
+constexpr qint64 kMaxFileSize = 1 << 20;
 
 s_MessFilter MakeFilter(const MessFilterTexts& texts, const QString& cidCodes, const QString& cidParts)
 {
@@ -24,45 +18,46 @@ s_MessFilter MakeFilter(const MessFilterTexts& texts, const QString& cidCodes, c
     return filter;
 }
 
-/// The texts simply follow each other, parted by any character that cannot belong to them.
-s_MessFilter FromPlainText(QString text)
+s_MessFilter FromPlainForm(QString text)
 {
+    static const QRegularExpression set("[01FR]+");
+    static const QRegularExpression numberList("[0-9., -]+");
+
     text.replace(kPlainFormMarker, "$");
-    int position = 0;
-    const auto nextRun = [&](const char* pattern) {
-        const auto run = QRegularExpression(pattern).match(text, position);
-        position = run.hasMatch() ? run.capturedEnd() : text.size();
-        return run.captured();
+    const auto takeNext = [&text](const QRegularExpression& run) {
+        const QRegularExpressionMatch match = run.match(text);
+        text = match.hasMatch() ? text.mid(match.capturedEnd()) : QString();
+        return match.captured();
     };
-    const MessFilterTexts texts{nextRun("[01FR]+"), nextRun("[01FR]+"), nextRun("[01FR]+")};
-    return MakeFilter(texts, nextRun("[-0-9., ]+"), {});
+    const MessFilterTexts texts{takeNext(set), takeNext(set), takeNext(set)};
+    return MakeFilter(texts, takeNext(numberList), {});
 }
 
 } // namespace
 
-Status WriteFilterFile(const QString& path, const s_MessFilter& filter)
+Status SaveFilterFile(const QString& path, const s_MessFilter& filter)
 {
     const MessFilterTexts texts = MessFilter_BuildTexts(filter);
     Json::Value json;
-    json[kClasses] = JsonString(texts.classes);
-    json[kKinds] = JsonString(texts.kinds);
-    json[kZones] = JsonString(texts.zones);
-    json[kCidCodes] = JsonString(filter.cidCodesText);
-    json[kCidParts] = JsonString(filter.cidPartsText);
+    json["N"] = JsonString(texts.classes);
+    json["L"] = JsonString(texts.kinds);
+    json["Z_N"] = JsonString(texts.zones);
+    json["CIDcodes"] = JsonString(filter.cidCodesText);
+    json["CIDparts"] = JsonString(filter.cidPartsText);
     return platform::ReplaceFile(path, WriteJson(json));
 }
 
-Result<s_MessFilter> ReadFilterFile(const QString& path)
+Result<s_MessFilter> LoadFilterFile(const QString& path)
 {
-    const auto bytes = platform::ReadFile(path, kLargestFile);
-    if (!bytes)
-        return Failure{bytes.Reason()};
-    if (bytes->contains(kPlainFormMarker))
-        return FromPlainText(FromCp1251(*bytes));
+    const Result<QByteArray> content = platform::ReadFile(path, kMaxFileSize);
+    if (!content)
+        return Failure{content.Reason()};
+    if (content->contains(kPlainFormMarker))
+        return FromPlainForm(FromCp1251(*content));
 
-    const auto json = ReadJson(*bytes);
+    const std::optional<Json::Value> json = ReadJson(*content);
     if (!json || !json->isObject())
-        return Failure{"Ошибка в формате файла!"};
-    const auto text = [&](const char* key) { return JsonText((*json)[key]); };
-    return MakeFilter({text(kClasses), text(kKinds), text(kZones)}, text(kCidCodes), text(kCidParts));
+        return Failure{path + ": это не файл фильтра сообщений"};
+    const auto text = [&json](const char* key) { return JsonText((*json)[key]); };
+    return MakeFilter({text("N"), text("L"), text("Z_N")}, text("CIDcodes"), text("CIDparts"));
 }

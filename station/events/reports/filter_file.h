@@ -3,8 +3,8 @@
 #include "platform/result.h"
 #include "station/core/records/mess_filter.h"
 
-// A message filter as a *.smsftr file holds it.
+// A message filter as a template file (*.smsftr).
 
-Status WriteFilterFile(const QString& path, const s_MessFilter& filter);
-/// Reads the JSON form and the older plain one.
-Result<s_MessFilter> ReadFilterFile(const QString& path);
+Status SaveFilterFile(const QString& path, const s_MessFilter& filter);
+/// Also reads the older plain form. A damaged file is a failure, not an empty filter.
+Result<s_MessFilter> LoadFilterFile(const QString& path);

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "station/events/journal/journal_element.h"
+
+#include <QByteArray>
+
+/// The size of a journal row in the files that this version writes.
+constexpr int kJournalRecordSize = 72;
+
+/// The row as a saved journal holds it: without its id and its comment.
+QByteArray JournalElementToRecord(const CJournalElement& element);
+/// From a record of `kJournalRecordSize` bytes. The acknowledgement flags of old files become a reason.
+CJournalElement JournalElementFromRecord(const QByteArray& record);
+
+/// A record of another version, cut or filled up with the values of an empty row.
+QByteArray FitJournalRecord(const QByteArray& record);

@@ -1,0 +1,113 @@
+#include "station/events/archive/saved_journal_file.h"
+
+#include "common/byte_io.h"
+#include "platform/files.h"
+#include "station/events/archive/journal_record.h"
+
+#include <QDir>
+
+namespace {
+
+constexpr int kHeaderSize = 32;
+constexpr int kMarkSize = 3;
+constexpr int kCountOffset = 8;
+constexpr char kCompleteMark[] = "UUU";
+
+Failure FailureOf(const QFile& file)
+{
+    return {file.fileName() + ": " + file.errorString()};
+}
+
+} // namespace
+
+QString SavedJournalName(const CJournalElement& first, const CJournalElement& second)
+{
+    return "log_" + first.FileStampText() + "--" + second.FileStampText() + ".ws";
+}
+
+QString UnusedFilePath(const QString& folder, const QString& name)
+{
+    const QDir dir(folder);
+    const int extension = name.contains('.') ? name.lastIndexOf('.') : name.size();
+    QString candidate = name;
+    for (int number = 2; dir.exists(candidate); ++number)
+        candidate = QString(name).insert(extension, '_' + QString::number(number));
+    return dir.filePath(candidate);
+}
+
+SavedJournalWriter::~SavedJournalWriter()
+{
+    if (m_removeAtEnd)
+        m_file.remove();
+}
+
+Status SavedJournalWriter::Create(const QString& folder, const QString& name, quint8 workstation)
+{
+    m_file.setFileName(UnusedFilePath(folder, name));
+    if (!m_file.open(QIODevice::WriteOnly | QIODevice::NewOnly))
+        return FailureOf(m_file);
+    m_removeAtEnd = true;
+    return Write(
+        ByteWriter().Fill(kMarkSize).U8(workstation).U32(kJournalRecordSize).U32(0).PadTo(kHeaderSize, ' ').Data());
+}
+
+Status SavedJournalWriter::Add(const QByteArray& record)
+{
+    ++m_count;
+    return Write(record);
+}
+
+Status SavedJournalWriter::Complete()
+{
+    // The mark must not reach the disk before the records that it vouches for.
+    if (Status counted = WriteThrough(kCountOffset, ByteWriter().U32(m_count).Data()); !counted)
+        return counted;
+    return WriteThrough(0, kCompleteMark);
+}
+
+Status SavedJournalWriter::Write(const QByteArray& bytes)
+{
+    if (m_file.write(bytes) != bytes.size())
+        return FailureOf(m_file);
+    return {};
+}
+
+Status SavedJournalWriter::WriteThrough(qint64 position, const QByteArray& bytes)
+{
+    if (!m_file.flush() || !m_file.seek(position) || !Write(bytes) || !m_file.flush())
+        return FailureOf(m_file);
+    return platform::FlushToDisk(Path());
+}
+
+Status SavedJournalReader::Open(const QString& path)
+{
+    m_file.setFileName(path);
+    if (!m_file.open(QIODevice::ReadOnly))
+        return FailureOf(m_file);
+    ByteReader header(m_file.read(kHeaderSize));
+    m_complete = header.Bytes(kMarkSize) == kCompleteMark;
+    header.Skip(1); // The workstation that wrote it.
+    m_recordSize = header.U32();
+    m_count = header.U32();
+    header.Seek(kHeaderSize);
+    if (!header.Ok() || m_recordSize == 0)
+        return Failure{path + ": это не файл журнала событий"};
+    return {};
+}
+
+qint64 SavedJournalReader::RecordsPresent() const
+{
+    return (m_file.size() - kHeaderSize) / m_recordSize;
+}
+
+Result<QByteArray> SavedJournalReader::Record(quint32 index)
+{
+    const qint64 position = kHeaderSize + qint64{index} * m_recordSize;
+    const qint64 size = std::min<qint64>(m_recordSize, kJournalRecordSize);
+    if (m_file.pos() != position && !m_file.seek(position))
+        return FailureOf(m_file);
+    const QByteArray record = m_file.read(size);
+    if (record.size() != size)
+        return Failure{m_file.fileName() + ": не удалось прочитать запись"};
+    return FitJournalRecord(record);
+}

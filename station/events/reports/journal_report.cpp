@@ -1,0 +1,72 @@
+#include "station/database/station_state.h"
+#include "station/events/decoder/message_texts.h"
+#include "station/events/journal/journal_arrays.h"
+#include "station/events/reports/report_bodies.h"
+#include "station/events/reports/report_writer.h"
+#include "station/events/reports/row_selection.h"
+#include "station/events/texts/event_texts.h"
+#include "station/objects/reference_data.h"
+
+namespace {
+
+constexpr quint32 kRed = 0x0000FF;
+constexpr quint32 kBlue = 0xFF0000;
+constexpr quint32 kCrimson = 0x8000FF;
+
+std::optional<quint32> ColorIf(bool condition, quint32 color)
+{
+    return condition ? std::optional(color) : std::nullopt;
+}
+
+TableCell AcknowledgementCell(const CJournalElement& element)
+{
+    if (element.QuitReasonIs4())
+        return {"не квит!", kRed};
+    if (!element.QuitReasonIs1or3())
+        return {};
+    return {element.QuitTimeText(), ColorIf(element.quitReason == kQuitForced, kRed)};
+}
+
+/// In the order of `DefaultJournalColumns`.
+TableRow JournalCells(const CJournalElement& element, const ReportSources& sources, const ObjAddrStyle& addressStyle)
+{
+    const ReferenceData& data = sources.data;
+    const CObjectCondition* object = data.m_Objects.m_a_ConditionsNP_GetRawPtr(element.address);
+    const bool fromDevice = element.kind == kMessKindDevice;
+    const EventText event = MakeEventTextForObject(data, sources.state.m_settings, element);
+    const bool showsOperator = element.QuitReasonIs1or3() && element.operatorNumber != 0;
+    const s_ChannelTexts channels =
+        fromDevice ? m_a_MessChannelCodes(element.channelPri, element.channelPer) : s_ChannelTexts{};
+
+    return {
+        {element.time.date().toString("dd.MM.yyyy")},
+        {element.TimeText(), ColorIf(element.QuitReasonIs1or3or4(), kCrimson)},
+        {ObjAddrDisplayTextForMess(data.m_Objects, element.address, fromDevice, element.newCoding, addressStyle),
+         ColorIf(object && object->DEVICE_TYPE == kDeviceType4p2, kBlue)},
+        {object && object->bObjectIsIgnored ? "откл" : ""},
+        {event.text, GetEventCodeColor(data, element.code, event.color)},
+        {showsOperator ? QString::number(element.operatorNumber) : QString()},
+        {element.ChannelText(false), kBlue},
+        AcknowledgementCell(element),
+        {channels.primary},
+        {channels.transmit},
+        {QString::number(element.id)},
+    };
+}
+
+} // namespace
+
+void FlexReport_WriteJournal(s_FlexReportWriter& writer, ReportKind kind, const ReportSettings& settings,
+                             const ReportSources& sources)
+{
+    // A spreadsheet would take "12/1" for a date.
+    const ObjAddrStyle addressStyle{
+        .separator = settings.m_nFileFormat == ReportFormat::Excel ? "\\" : "/", .panelText = true, .noNullText = true};
+    ReportRowSelection selection(kind, settings, sources.data.m_Objects);
+    writer.BeginTable(settings.m_ColsOBJmess);
+    for (int row = 0; row < sources.rows.Count(); ++row) {
+        const CJournalElement& element = *sources.rows.ItemAtRow(row);
+        if (selection.IsElementWanted(element))
+            writer.WriteColumns(JournalCells(element, sources, addressStyle));
+    }
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "platform/result.h"
+#include "station/events/reports/report_settings.h"
+
+class JournalRowArray;
+class ReferenceData;
+class StationState;
+
+/// What reports are made from. The SMS reports read the station's database.
+struct ReportSources {
+    StationState& state;
+    const ReferenceData& data;
+    const JournalRowArray& rows; ///< The live journal or a saved one; only the rows that its grid shows are read.
+};
+
+/// Writes the report into the reports folder and returns what is to be shown: its file or, with a file for each
+/// object, the folder. One object's failure does not stop the others. A report that fails part-way keeps its beginning.
+Result<QString> FlexReport_Write(ReportKind kind, const ReportSettings& settings, const ReportSources& sources);
+
+/// Writes the report and opens it in the desktop's program for it. A failure is only logged.
+bool FlexReport_Run(ReportKind kind, const ReportSettings& settings, const ReportSources& sources);
