@@ -12,7 +12,6 @@ constexpr s_tcp_limits kLimits{
 constexpr auto kWatchPeriod = 500ms;
 constexpr auto kFirstPromptDelay = 5s;
 constexpr auto kPromptPeriod = 60s;
-constexpr char kKeepAlive[] = "_";
 
 // Then it is the next connection's turn, so that a flood on one does not hold up alarms on the others.
 constexpr int kPacketsPerTurn = 16;
@@ -118,16 +117,12 @@ void C_TCP_devices_server_thread::PromptUnidentified()
 void C_TCP_devices_server_thread::CheckTimeouts()
 {
     for (auto& [uid, connection] : m_connections) {
-        const s_sock_timers_state timers = Host().GetSockTimersState(uid);
         // A packet that is never completed was a false start, and real ones may be waiting behind it.
-        if (timers.stale && connection.incompleteSize == Host().ReceivedSize(uid)) {
+        if (Host().GetSockTimersState(uid).stale && connection.incompleteSize == Host().ReceivedSize(uid)) {
             Host().DropReceived(uid, 1);
             connection.incompleteSize = 0;
         }
-        if (timers.silent) {
-            Host().WriteToSock(uid, kKeepAlive);
-            Host().RestartSilenceTimer(uid);
-        }
+        Host().WriteIfSilent(uid);
     }
 }
 

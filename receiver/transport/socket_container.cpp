@@ -87,6 +87,14 @@ qint64 CTcpServerVyx_container::WriteToSock(SOCK_UID uid, const QByteArray& byte
     return bytes.size();
 }
 
+void CTcpServerVyx_container::WriteIfSilent(SOCK_UID uid, const QByteArray& keepAlive)
+{
+    if (!GetSockTimersState(uid).silent)
+        return;
+    WriteToSock(uid, keepAlive);
+    RestartSilenceTimer(uid);
+}
+
 qint64 CTcpServerVyx_container::UnsentBytes(SOCK_UID uid) const
 {
     const auto found = m_sockets.find(uid);

@@ -1,0 +1,152 @@
+#include "receiver/engine/receiver_engine.h"
+
+#include "platform/process.h"
+#include "receiver/engine/hand_over.h"
+#include "receiver/engine/receiver_threads.h"
+
+namespace {
+
+constexpr auto kHandOverPeriod = 300ms;
+constexpr auto kSettingsPeriod = 500ms;
+
+s_settings LoadSettings()
+{
+    s_settings settings;
+    // A damaged file has been logged, and alarms are better taken on the defaults than not at all.
+    std::ignore = settings.LoadFromFile(ConfigJsonPath());
+    return settings;
+}
+
+s_consumers_up ConsumersUp(const ReceiverThreads& threads, const s_settings& settings)
+{
+    return {.station = threads.stationLink.IsConnected(),
+            .cidRelay = settings.cidLink.IsOn() && threads.cidRelay.IsUp(),
+            .kyr2000Relay = settings.kyr2000Link.IsOn() && threads.kyr2000Relay.IsUp()};
+}
+
+void LogUndelivered(const char* destination, std::size_t count)
+{
+    if (count > 0)
+        qWarning("exit: not delivered to %s: %zu", destination, count);
+}
+
+} // namespace
+
+ReceiverEngine::ReceiverEngine() : ReceiverEngine(LoadSettings()) {}
+
+ReceiverEngine::ReceiverEngine(s_settings settings)
+    : m_settings(std::move(settings)), m_shared(std::make_unique<s_shared_state>()),
+      m_threads(std::make_unique<ReceiverThreads>(*m_shared, m_sessions)),
+      m_handOver(std::make_unique<HandOver>(*m_shared, m_settings, m_messages, m_threads->cidRelay.Queue(),
+                                            m_threads->kyr2000Relay.Queue())),
+      m_handOverTimer([this] { RunHandOver(); }), m_secondTimer([this] { RunEverySecond(); })
+{
+    m_messages.SetMaxCount(m_settings.common.in_tcp_udp_messages_max_count);
+    connect(&m_settingsTimer, &platform::Timer::Timeout, this, &ReceiverEngine::PublishSettings);
+    connect(&m_settingsTimer, &platform::Timer::Timeout, this, &ReceiverEngine::StatusChanged);
+}
+
+ReceiverEngine::~ReceiverEngine()
+{
+    blockSignals(true);
+    Stop();
+}
+
+void ReceiverEngine::Start()
+{
+    platform::RaiseOpenFilesLimit();
+    // Before any thread runs, so that no port ever opens or judges a packet by the defaults.
+    PublishSettings();
+    m_threads->Start();
+
+    m_handOverTimer.Start(kHandOverPeriod);
+    m_settingsTimer.Start(kSettingsPeriod);
+    m_secondTimer.Start(1s);
+}
+
+std::size_t ReceiverEngine::Stop()
+{
+    const bool wasRunning = m_handOverTimer.IsActive();
+    m_handOverTimer.Stop();
+    m_settingsTimer.Stop();
+    m_secondTimer.Stop();
+
+    m_threads->StopDeviceServers();
+    while (m_handOver->HasWork(ConsumersUp(*m_threads, m_settings)))
+        RunHandOver();
+    m_threads->StopLinks();
+
+    const std::size_t undelivered = m_handOver->PendingCount() + m_shared->stationQueue.Size();
+    if (wasRunning) {
+        LogUndelivered("the station", undelivered);
+        LogUndelivered("the other receiver", m_shared->relayBuffer.Size());
+        LogUndelivered("the Contact ID software", m_threads->cidRelay.Queue().Size());
+        LogUndelivered("the KYR2000 software", m_threads->kyr2000Relay.Queue().Size());
+    }
+    return undelivered;
+}
+
+Status ReceiverEngine::SaveSettings() const
+{
+    return m_settings.SaveToFile(ConfigJsonPath());
+}
+
+bool ReceiverEngine::IsPending(quint64 messageNumber) const
+{
+    return m_handOver->IsPending(messageNumber);
+}
+
+std::size_t ReceiverEngine::PendingCount() const
+{
+    return m_handOver->PendingCount();
+}
+
+s_receiver_status ReceiverEngine::StatusSnapshot() const
+{
+    const s_consumers_up consumers = ConsumersUp(*m_threads, m_settings);
+    const s_headers_table& headers = m_handOver->HeadersTable();
+    const s_objects_hash& registry = m_handOver->ObjectsRegistry();
+    s_receiver_status status{.stationConnected = consumers.station,
+                             .cidRelayUp = consumers.cidRelay,
+                             .kyr2000RelayUp = consumers.kyr2000Relay,
+                             .stationObjects = {headers.m_table_count_curr, headers.m_table_count_max},
+                             .ownObjects = {registry.Count(), registry.Capacity()}};
+
+    for (std::size_t i = 0; i < status.tcp.size(); ++i) {
+        const C_TCP_devices_server_thread& server = *m_threads->tcpServers[i];
+        status.tcp[i] = {.running = server.isRunning(),
+                         .listening = server.IsListening(),
+                         .port = m_settings.common.tcp_server[i].port,
+                         .aliveCounter = server.AliveCounter(),
+                         .socketCount = server.SocketCount(),
+                         .unidentifiedCount = server.UnidentifiedCount()};
+    }
+    for (std::size_t i = 0; i < status.udp.size(); ++i) {
+        const C_UDP_devices_server_thread& server = *m_threads->udpServers[i];
+        status.udp[i] = {.running = server.isRunning(),
+                         .listening = server.IsBound(),
+                         .port = m_settings.common.udp_server[i].port,
+                         .aliveCounter = server.AliveCounter()};
+    }
+    return status;
+}
+
+void ReceiverEngine::PublishSettings()
+{
+    m_shared->Publish(m_settings);
+    m_threads->ApplyLinkSettings(m_settings);
+}
+
+void ReceiverEngine::RunHandOver()
+{
+    if (m_handOver->Run(ConsumersUp(*m_threads, m_settings)))
+        emit MessagesChanged();
+}
+
+void ReceiverEngine::RunEverySecond()
+{
+    m_handOver->TakeStationTables();
+    m_handOver->ForgetOldMessages();
+    m_devices = m_sessions.DeviceSessions_Snapshot();
+    emit DevicesChanged();
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "receiver/transport/tcp_threads.h"
+
+/// How long a link that is up may go on sending when the receiver exits.
+constexpr auto kExitDrainTime = 2s;
+
+/// A TCP client that empties a queue into its connection: the common ground of the station link and the relays.
+class CLinkClientThread : public CTcpServerVyx_thread_CLIENT {
+protected:
+    CLinkClientThread(std::chrono::milliseconds connectTimeout, std::chrono::seconds silenceTimeout, QObject* parent);
+
+    /// Writes the oldest entry of the queue. False when there is none or the write failed.
+    virtual bool SendOldest() = 0;
+
+    /// Sends for as long as the peer keeps up, leaving the rest in the queue. Call it on every pass.
+    void SendQueued();
+    /// For a peer that has nothing to tell us.
+    void DiscardInput() { Connection().DropReceived(Connection().Uid()); }
+
+    bool HasTarget() const;
+    /// Logs `changed` when host or port have changed, and `invalid` every ten seconds while one of them is missing.
+    void ReportTarget(const QString& changed, const QString& invalid);
+
+    /// Sends what is left, for up to kExitDrainTime.
+    void OnStopping() override;
+
+private:
+    s_tcp_endpoint m_reportedTarget;
+    s_TickTimer m_warningTimer;
+};

@@ -1,0 +1,110 @@
+#include "receiver/links/protocol_relay.h"
+
+#include <QDebug>
+
+namespace {
+
+constexpr auto kConnectTimeout = 7s;
+constexpr auto kSilenceTimeout = 60s;
+constexpr char kContactIdHeartbeat[] = "1011           @    \x14";
+
+} // namespace
+
+CProtocolRelay_thread::CProtocolRelay_thread(QString name, QByteArray serialHeartbeat, QObject* parent)
+    : CLinkClientThread(kConnectTimeout, kSilenceTimeout, parent), m_name(std::move(name)),
+      m_serialHeartbeat(std::move(serialHeartbeat))
+{
+    // Not WakeOnPush: this queue goes before the base class would let go of it.
+    m_out_queue.SetOnPush([this] { Wake(); });
+}
+
+CProtocolRelay_thread::~CProtocolRelay_thread()
+{
+    Stop();
+}
+
+void CProtocolRelay_thread::SetLink(const s_relay_link& link, std::chrono::milliseconds sendInterval)
+{
+    const Settings settings{link, sendInterval};
+    if (m_settings.Exchange(settings) == settings)
+        return;
+    // In this order no connection is made to an address that was never meant to be used.
+    if (link.mode != e_relay_mode::Tcp)
+        SetSwitch(false);
+    SetEndpoint({link.tcp_host, link.tcp_port});
+    SetSwitch(link.mode == e_relay_mode::Tcp);
+    Wake();
+}
+
+void CProtocolRelay_thread::OnSwitchChanged()
+{
+    if (!IsSwitchedOn())
+        qDebug().noquote() << m_name + "::run_tcp()  done";
+}
+
+void CProtocolRelay_thread::OnLoopStep()
+{
+    const Settings settings = m_settings.Get();
+    if (settings.link.mode == e_relay_mode::Com)
+        ServeSerial(settings);
+    else
+        CloseSerial();
+    if (IsSwitchedOn())
+        ServeTcp();
+}
+
+void CProtocolRelay_thread::OnStopping()
+{
+    if (m_serialLine)
+        m_serialLine->Drain(kExitDrainTime);
+    else
+        CLinkClientThread::OnStopping();
+    CloseSerial();
+}
+
+void CProtocolRelay_thread::OnRunDone()
+{
+    qDebug().noquote() << m_name + "::run()  done";
+}
+
+bool CProtocolRelay_thread::SendOldest()
+{
+    const auto entry = m_out_queue.TakeOldest();
+    return entry && Connection().Write(*entry);
+}
+
+void CProtocolRelay_thread::ServeTcp()
+{
+    ReportTarget(m_name + " m_CLIENTsocket close() - settings have changed",
+                 m_name + " - m_CLIENTsocket invalid host or port");
+    DiscardInput();
+    Connection().WriteIfSilent(Connection().Uid());
+    SendQueued();
+}
+
+void CProtocolRelay_thread::ServeSerial(const Settings& settings)
+{
+    if (!m_serialLine)
+        m_serialLine.emplace(m_name, m_serialHeartbeat, m_out_queue, Waker());
+    NextPassWithin(m_serialLine->Step(settings.link, settings.sendInterval));
+    m_is_com_open = m_serialLine->IsOpen();
+}
+
+void CProtocolRelay_thread::CloseSerial()
+{
+    if (!m_serialLine)
+        return;
+    m_serialLine.reset();
+    m_is_com_open = false;
+    qDebug().noquote() << m_name + "::run_com()  done";
+}
+
+CRetransCID_thread::CRetransCID_thread(QObject* parent)
+    : CProtocolRelay_thread("CRetransCID_thread", kContactIdHeartbeat, parent)
+{
+}
+
+CRetransKYR2000_thread::CRetransKYR2000_thread(QObject* parent)
+    : CProtocolRelay_thread("CRetransKYR2000_thread", {}, parent)
+{
+}

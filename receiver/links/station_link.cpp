@@ -1,0 +1,130 @@
+#include "receiver/links/station_link.h"
+
+#include "common/alarm_json.h"
+#include "common/json_fields.h"
+#include "receiver/devices/packets/device_packet.h"
+#include "receiver/links/device_delivery.h"
+#include "receiver/transport/shared_state.h"
+
+namespace {
+
+constexpr auto kConnectTimeout = 10s;
+constexpr auto kSilenceTimeout = 65535s;
+// The station calls the receiver lost after 10 s and closes a link that has been silent for 30 s, so an idle receiver
+// must speak.
+constexpr auto kStatusPeriod = 3s;
+
+} // namespace
+
+CZorvan3plusClientThread::CZorvan3plusClientThread(s_shared_state& shared, const s_device_sessions& sessions,
+                                                   QObject* parent)
+    : CLinkClientThread(kConnectTimeout, kSilenceTimeout, parent), m_shared(shared), m_sessions(sessions)
+{
+    SetSwitch(true);
+    WakeOnPush(m_shared.stationQueue);
+}
+
+CZorvan3plusClientThread::~CZorvan3plusClientThread()
+{
+    Stop();
+}
+
+void CZorvan3plusClientThread::OnConnected()
+{
+    m_reader.Clear();
+    m_headersTable = {};
+    m_statusTimer = s_TickTimer::Expired(kStatusPeriod);
+}
+
+void CZorvan3plusClientThread::OnLoopStep()
+{
+    ReportTarget("CZorvan3plusClientThread close() - settings have changed",
+                 "CZorvan3plusClientThread - invalid host or port");
+    m_linkKey = m_shared.keys.Get().link;
+    ReadFrames();
+    if (!Connection().IsConnected())
+        return;
+
+    if (m_statusTimer.RestartIfExpired())
+        SendStatus();
+    NextPassWithin(m_statusTimer.TimeToExpiry());
+    Connection().WriteIfSilent(Connection().Uid());
+    SendQueued();
+}
+
+void CZorvan3plusClientThread::OnRunDone()
+{
+    qDebug("CZorvan3plusClientThread::run()  done");
+}
+
+void CZorvan3plusClientThread::ReadFrames()
+{
+    const SOCK_UID uid = Connection().Uid();
+    m_reader.Append(Connection().PeekReceived(uid));
+    Connection().DropReceived(uid);
+    while (const auto frame = m_reader.ExtractLinkFrame(m_linkKey))
+        ProcessStationFrame(*frame);
+
+    // Nothing else shows that the two programs have different link keys.
+    if (const int dropped = m_reader.TakeDroppedCount(); dropped > 0)
+        qDebug("CZorvan3plusClientThread - unreadable frames from the station: %d", dropped);
+}
+
+void CZorvan3plusClientThread::ProcessStationFrame(const s_link_frame& frame)
+{
+    if (frame.header.dir != LinkDirection::ToReceiver)
+        return;
+    if (frame.header.typ == LinkPayload::DeviceCommand) {
+        PassCommandToDevice(frame);
+    } else if (frame.header.typ == LinkPayload::HeadersTable) {
+        if (const auto table = m_headersTable.Add(frame))
+            m_shared.headersTableBytes.Set(*table);
+    }
+}
+
+void CZorvan3plusClientThread::PassCommandToDevice(const s_link_frame& frame)
+{
+    const s_cipher_keys keys = m_shared.keys.Get();
+    const ParsedPacket packet = ParseDevicePacket(
+        frame.payload, {frame.header.adminPassword.value_or(0), keys.device, keys.relay, m_shared.instanceId});
+
+    for (const s_parsed_message& message : packet.messages) {
+        const s_decoded_six_bytes& command = message.m_record;
+        if (command.HDR != kProtocol26 || command.PackVariant != kCommandFrame26)
+            continue;
+        // The packet names the object, only the envelope names the device.
+        s_MessSourceId device = command.CONT.atr.uniqnum;
+        if (frame.header.target)
+            device.IMEIorMAC = frame.header.target->IMEIorMAC;
+        if (const auto socket = FindWorkingSocket(m_sessions, device))
+            QueueForDevice(m_shared, device, *socket, frame.payload.left(packet.end));
+    }
+}
+
+void CZorvan3plusClientThread::SendStatus()
+{
+    WriteFrame(LinkPayload::ReceiverStatus,
+               ToCompactJson({{"devicesCount", QVariantMap{{"count", m_sessions.Count()}}}}));
+}
+
+/// A record leaves the queue only once its frame is written.
+bool CZorvan3plusClientThread::SendOldest()
+{
+    auto record = m_shared.stationQueue.Peek();
+    if (!record)
+        return false;
+
+    // The station numbers partitions from 1.
+    auto& partition = record->CONT.atr.uniqnum.address.p;
+    partition = std::max<quint16>(partition, 1);
+    if (!WriteFrame(LinkPayload::AlarmMessage, ToJsonText(*record, AlarmJsonForm::Full)))
+        return false;
+    m_shared.stationQueue.Pop();
+    return true;
+}
+
+bool CZorvan3plusClientThread::WriteFrame(LinkPayload kind, const QByteArray& payload)
+{
+    const QByteArray frame = EncodeLinkJson(payload, {LinkDirection::ToStation, kind}, m_linkKey);
+    return !frame.isEmpty() && Connection().Write(frame);
+}
