@@ -175,7 +175,7 @@ void CEnterFilterDialog::OnSaveToFile()
         ChooseFileToSave(this, "Сохранить файл фильтра смс", platform::InstallationFolder(), {FilterFiles()});
     if (!path)
         return;
-    if (const Status written = WriteFilterFile(*path, SaveFromControls()); !written)
+    if (const Status written = SaveFilterFile(*path, SaveFromControls()); !written)
         ShowWarning(this, "Не удалось сохранить шаблон\n" + written.Reason());
 }
 
@@ -185,7 +185,7 @@ void CEnterFilterDialog::OnLoadFromFile()
         ChooseFileToOpen(this, "Загрузить файл фильтра смс", platform::InstallationFolder(), {FilterFiles()});
     if (!path)
         return;
-    if (const auto filter = ReadFilterFile(*path))
+    if (const auto filter = LoadFilterFile(*path))
         LoadToControls(*filter);
     else
         ShowWarning(this, "Не удалось загрузить шаблон\n" + filter.Reason());

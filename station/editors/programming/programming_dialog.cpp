@@ -2,6 +2,7 @@
 
 #include "station/devices/panelport/usb_port.h"
 #include "station/editors/programming/parameter_page.h"
+#include "station/widgets/look.h"
 #include "station/widgets/prompts.h"
 
 #include <QPlainTextEdit>
@@ -12,9 +13,10 @@ namespace {
 constexpr int kTrafficTextLength = 262144;
 constexpr int kEventTextLength = 131072;
 constexpr auto kRefreshPeriod = 300ms;
-constexpr QSize kWindowSize(1220, 820);
+constexpr QSize kWindowSize(1260, 820);
 constexpr int kPageWidth = 700;
 constexpr int kPasswordWidth = 110;
+constexpr int kLogFontPixels = 11; // A dump line of 16 bytes then fits.
 
 struct OutcomeField {
     ProgrammingStep step;
@@ -101,6 +103,10 @@ QGroupBox* CFX2progDialog::MakeOutcomes()
 
 QGroupBox* CFX2progDialog::MakeLogs()
 {
+    for (const LogView& log : m_logs) {
+        log.pane->setFont(MonoFont(kLogFontPixels));
+        log.pane->setLineWrapMode(QPlainTextEdit::NoWrap);
+    }
     auto* column = new QVBoxLayout;
     column->addWidget(m_logs[0].pane, 3);
     column->addWidget(m_logs[1].pane, 1);

@@ -1,10 +1,9 @@
 #include "station/devices/modems/gsm_modem.h"
 #include "tests/support/devices/fake_modem.h"
-#include "tests/support/test_clock.h"
+#include "tests/support/devices/paced_clock.h"
 #include "tests/support/wait_for.h"
 
 #include <QElapsedTimer>
-#include <QTimer>
 
 #include <gmock/gmock.h>
 
@@ -14,16 +13,8 @@ namespace {
 
 constexpr auto kPdu = "0001000B910700112132F300080404140430";
 
-/// Time moves only while the test's event loop, and with it the fake modem, is running: a busy machine causes no
-/// time-outs.
 class Modem : public testing::Test {
 protected:
-    Modem()
-    {
-        QObject::connect(&ticker, &QTimer::timeout, [this] { clock.Advance(20ms); });
-        ticker.start(1);
-    }
-
     void Start(int timeoutScale = 20)
     {
         options.timeoutScale = timeoutScale;
@@ -57,8 +48,7 @@ protected:
         return int(std::ranges::count_if(modem->Link().log.Copy(), [&](auto& line) { return line.contains(text); }));
     }
 
-    TestClock clock;
-    QTimer ticker;
+    PacedClock clock{20ms};
     FakeModem device;
     ModemOptions options;
     std::optional<GsmModem> modem;
@@ -202,7 +192,7 @@ TEST_F(Modem, AFloodDoesNoHarmAndQuittingDoesNotWaitForTheAnswer)
 {
     device.script["AT+CUSD"] = {"OK", ""};
     Start();
-    ticker.stop();
+    clock.Freeze();
     modem->Exchange().PushUssd("*100#");
     ASSERT_TRUE(WaitFor([&] { return device.received.contains("AT+CUSD"); }));
     device.Say(QByteArray(1100 * 1024, '+') + "\r\n+CUSD: 0,\"0041\",72\r\n");

@@ -3,6 +3,7 @@
 #include "station/devices/programming/device_models.h"
 #include "station/devices/programming/programming_session.h"
 #include "tests/support/devices/fake_panel.h"
+#include "tests/support/devices/paced_clock.h"
 #include "tests/support/station/scripted_operator.h"
 #include "tests/support/wait_for.h"
 
@@ -31,6 +32,7 @@ protected:
         };
     }
 
+    PacedClock clock{1ms};
     FakePanel panel{224, QByteArray(24, 'm')};
     s_comport_shared shared;
     CPKPUsbPort usb{shared, UsbStandInLibrary()};

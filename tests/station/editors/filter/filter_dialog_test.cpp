@@ -81,7 +81,7 @@ TEST(FilterFile, ReadsTheOlderPlainForm)
     ASSERT_TRUE(platform::ReplaceFile(path, "1F#<-N,L->#R#<-N,L->#1010#<-N,L->#100,200"));
     s_MessFilter expected = MessFilter_ParseTexts({"1F", "R", "1010"});
     MessFilter_SetCidTexts(expected, "100,200", {});
-    EXPECT_EQ(*ReadFilterFile(path), expected);
+    EXPECT_EQ(*LoadFilterFile(path), expected);
 }
 
 } // namespace

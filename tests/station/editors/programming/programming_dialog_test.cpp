@@ -3,13 +3,14 @@
 #include "station/editors/programming/programming_dialog.h"
 #include "station/widgets/window_operator.h"
 #include "tests/support/devices/fake_panel.h"
-#include "tests/support/test_clock.h"
+#include "tests/support/devices/paced_clock.h"
 #include "tests/support/wait_for.h"
 #include "tests/support/widgets/modal_script.h"
 #include "tests/support/widgets/widget_driver.h"
 #include "tests/support/windows/screenshot.h"
 
 #include <QApplication>
+#include <QScrollArea>
 #include <QTimer>
 
 #include <gmock/gmock.h>
@@ -60,7 +61,7 @@ protected:
         return TextOf(dialog, "trafficLog");
     }
 
-    TestClock clock{TestClock::Mode::Running};
+    PacedClock clock{1ms};
     std::optional<FakePanel> panel;
     s_comport_shared shared;
     CPKPUsbPort usb{shared, UsbStandInLibrary()};
@@ -89,7 +90,7 @@ TEST_F(ProgrammingDialog, ReadsEditsAndWritesASmallMapInOnePiece)
     EXPECT_EQ(panel->image.mid(24, 8), QByteArray::fromHex("E000 E7C30D 000000"));
     EXPECT_EQ(TextOf(dialog, "repeatTimer"), "180");
     TrafficLog();
-    SaveScreenshot(dialog, "stdevices-programmer-224");
+    SaveScreenshot(dialog, "programmer-224");
 
     dialog.close();
     EXPECT_EQ(TextOf(dialog, "resetOutcome"), "Сброс прибора ОК");
@@ -124,7 +125,8 @@ TEST_F(ProgrammingDialog, WritesALargeMapByPagesAndCannotBeClosedMeanwhile)
     EXPECT_THAT(panel->pageOffsets, ElementsAre(0, 64, 128));
     EXPECT_EQ(panel->image.size(), 192);
     EXPECT_FALSE(TrafficLog().contains("E7 C3"));
-    SaveScreenshot(dialog, "stdevices-programmer-232");
+    Find<QScrollArea>(dialog, "pageArea").ensureWidgetVisible(&Find(dialog, "deviceTestCode"));
+    SaveScreenshot(dialog, "programmer-232");
 }
 
 TEST_F(ProgrammingDialog, AWrongPasswordOrAnUnknownDeviceLeavesNothingToWrite)
