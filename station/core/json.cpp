@@ -30,7 +30,7 @@ QByteArray WriteJson(const Json::Value& value, JsonLayout layout, JsonEncoding e
     return encoding == JsonEncoding::Utf8 ? utf8 : ToCp1251(QString::fromUtf8(utf8));
 }
 
-std::optional<Json::Value> ReadJson(const QByteArray& text, JsonEncoding encoding)
+Result<Json::Value> ParseJson(const QByteArray& text, JsonEncoding encoding)
 {
     const QByteArray utf8 = encoding == JsonEncoding::Utf8 ? text : FromCp1251(text).toUtf8();
     Json::CharReaderBuilder builder;
@@ -38,12 +38,19 @@ std::optional<Json::Value> ReadJson(const QByteArray& text, JsonEncoding encodin
     const std::unique_ptr<Json::CharReader> reader(builder.newCharReader());
     try {
         Json::Value value;
-        if (reader->parse(utf8.cbegin(), utf8.cend(), &value, nullptr))
+        std::string errors;
+        if (reader->parse(utf8.cbegin(), utf8.cend(), &value, &errors))
             return value;
-        return std::nullopt;
+        return Failure{QString::fromStdString(errors)};
     } catch (const Json::Exception&) {
-        return std::nullopt;
+        return Failure{};
     }
+}
+
+std::optional<Json::Value> ReadJson(const QByteArray& text, JsonEncoding encoding)
+{
+    auto parsed = ParseJson(text, encoding);
+    return parsed ? std::optional(std::move(*parsed)) : std::nullopt;
 }
 
 Json::Value JsonString(const QString& text)

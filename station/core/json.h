@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/result.h"
+
 #include <QByteArray>
 #include <QString>
 
@@ -20,6 +22,8 @@ QByteArray WriteJson(const Json::Value& value, JsonLayout layout = JsonLayout::S
 
 /// Nothing when the text is not JSON or is nested too deeply.
 std::optional<Json::Value> ReadJson(const QByteArray& text, JsonEncoding encoding = JsonEncoding::Cp1251);
+/// The same; the reason is the parser's list of syntax errors, and empty for a text that is nested too deeply.
+Result<Json::Value> ParseJson(const QByteArray& text, JsonEncoding encoding = JsonEncoding::Cp1251);
 
 Json::Value JsonString(const QString& text);
 /// The text of a string value; empty for every other type.

@@ -10,9 +10,10 @@ class CZV3ObjectsList;
 class Database;
 class Row;
 
-// An object as the database holds it. Everything here that writes is all-or-nothing and throws DatabaseError.
+// An object as the database holds it. A database failure is thrown as DatabaseError.
 
-/// Writes the five object tables and the three item lists. A text that is too long for its column is an error.
+/// Writes the five object tables and the three item lists, all or nothing. A text that is too long for its column is an
+/// error.
 void WriteObjectToBase(Database& db, s_ObjAddr address, const ObjectConfig& object, const ObjectIntervals& intervals,
                        TimeKey changeTime);
 
@@ -22,7 +23,7 @@ void ReadObjectRow(const Row& row, const s_SendWaysSetts& ways, ObjectConfig& ob
 ObjectIntervals ReadObjectIntervals(const Row& row);
 
 /// NOMER and RAZDEL of a row; the null address unless they form a valid one.
-s_ObjAddr ReadNomerRazdelFromRecordset(const Row& row);
+s_ObjAddr ValidAddressOfRow(const Row& row);
 
 /// Replaces the three item lists of the given objects by what their tables hold.
 void LoadItemLists(Database& db, CZV3ObjectsList& objects, const std::set<s_ObjAddr>& addresses);

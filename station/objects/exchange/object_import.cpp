@@ -1,0 +1,168 @@
+#include "station/objects/exchange/object_import.h"
+
+#include "common/cp1251.h"
+#include "platform/files.h"
+#include "platform/installation.h"
+#include "platform/process.h"
+#include "station/core/json.h"
+#include "station/core/operator_interface.h"
+#include "station/database/station_state.h"
+#include "station/objects/exchange/object_json.h"
+#include "station/objects/reference_data.h"
+#include "station/objects/storage/object_rows.h"
+
+#include <QFileInfo>
+#include <QScopeGuard>
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr auto kRule = "---------------------------------------------------\r\n\r\n";
+constexpr auto kErrorsHeading = "*** Ошибки при импорте объектов ***\r\n"
+                                "Некоторые параметры по нижеперечисленным объектам\r\n"
+                                "могли быть изменены на заводские значения.\r\n"
+                                "(Обратите на эти объекты внимание)\r\n\r\n";
+constexpr auto kRemarksHeading = "*** Замечания при импорте объектов ***\r\n"
+                                 "Нижеперечисленные объекты были добавлены после создания\r\n"
+                                 "файла экспорта, то есть в файле нет информации о них.\r\n"
+                                 "Поэтому эти объекты оставлены без изменений\r\n\r\n";
+
+enum class ImportFlag { Written, NotInFile, Refused };
+using ImportFlags = std::map<s_ObjAddr, ImportFlag>;
+
+Result<Json::Value> ReadExportFile(const QString& path)
+{
+    const QFileInfo file(path);
+    if (!file.isFile() || !file.isReadable() || file.size() == 0)
+        return Failure{"Не удалось открыть файл"};
+    const auto text = platform::ReadFile(path);
+    if (!text)
+        return Failure{"Не удалось чтение из файла"};
+    auto root = ParseJson(*text);
+    if (root)
+        return root;
+    return Failure{root.Reason().isEmpty() ? "Не удалось разобрать json из файла (2)"
+                                           : "Не удалось разобрать json из файла (1)\r\n\r\n" + root.Reason()};
+}
+
+ImportFlag WriteDocument(Database& db, const ReferenceData& data, const ObjectDocument& document)
+{
+    // An object that is being supervised keeps its intervals.
+    const s_ObjTimers* timers = data.m_Objects.m_a_ObjTimers_GetRawPtr(document.address);
+    try {
+        WriteObjectToBase(db, document.address, document.object, timers ? timers->Intervals() : document.intervals,
+                          data.m_db_changes_list[WatchedTable::Objects].NextChangeTime());
+        return ImportFlag::Written;
+    } catch (const DatabaseError& error) {
+        if (error.IsConnectionLost())
+            throw;
+        return ImportFlag::Refused;
+    }
+}
+
+/// Nothing when the operator has stopped the import. Throws DatabaseError when all of it is rolled back.
+std::optional<ImportFlags> WriteDocuments(const ReferenceData& data, const StationState& state, const Json::Value& root,
+                                          Progress& progress)
+{
+    // The station's timers go on under the progress window. What they write must not share this transaction's fate.
+    Database db;
+    db.Open(state.m_db.Location(), state.Account());
+    Transaction transaction(db);
+
+    ImportFlags flags;
+    for (const s_ObjAddr key : data.m_Objects.m_a_ConditionsNP_GetSortedNPs_notfast())
+        flags[key] = ImportFlag::NotInFile;
+
+    qint64 done = 0;
+    for (const Json::Value& element : root) {
+        progress.SetPercent(int(++done * 100 / root.size()));
+        if (progress.PumpAndIsStopped())
+            return std::nullopt;
+        const auto document = m_a_ConditionsNP_LoadFrJson(element, data.m_a_SendWays);
+        if (document && !document->deleted)
+            flags[document->address] = WriteDocument(db, data, *document);
+    }
+    transaction.Commit();
+    return flags;
+}
+
+/// Empty when no object has the flag.
+QString ReportSection(const CZV3ObjectsList& objects, const ImportFlags& flags, ImportFlag flag, const QString& heading,
+                      const QString& verdict)
+{
+    std::vector<s_ObjAddr> keys;
+    for (const auto& [key, value] : flags) {
+        if (value == flag)
+            keys.push_back(key);
+    }
+    std::ranges::stable_sort(keys, {}, &s_ObjAddr::RAZDEL);
+
+    QString lines;
+    for (const s_ObjAddr key : keys)
+        lines += QString("объект %1 \t%2\r\n").arg(GetDisplayText(key, objects), verdict);
+    return lines.isEmpty() ? lines : kRule + heading + lines;
+}
+
+void Report(const CZV3ObjectsList& objects, const ImportFlags& flags, OperatorInterface& ui)
+{
+    const QString sections =
+        ReportSection(objects, flags, ImportFlag::Refused, kErrorsHeading, "ошибка") +
+        ReportSection(objects, flags, ImportFlag::NotInFile, kRemarksHeading, "оставлен без изменения");
+    const QString text = sections.isEmpty() ? QString() : "ОТЧЁТ произведённого импорта объектов\r\n" + sections;
+    const Status written = platform::ReplaceFile(ImportReportPath(), ToCp1251(text));
+    if (text.isEmpty())
+        return;
+    if (!written)
+        ui.Notify({"Не удалось записать отчёт об импорте.\r\n" + written.Reason()});
+    else if (!platform::OpenWithDefaultProgram(ImportReportPath()))
+        ui.Notify({.text = "Отчёт об импорте: " + ImportReportPath(), .severity = Severity::Information});
+}
+
+bool Import(ReferenceData& data, StationState& state, OperatorInterface& ui, const ObjectImportHost& host,
+            const Json::Value& root)
+{
+    const bool wasHeld = state.m_msgKindHold.GetByLetter(kMessKindDevice);
+    state.m_msgKindHold.SetAllOn();
+    const auto release = qScopeGuard([&] {
+        if (!wasHeld)
+            state.m_msgKindHold.SetAllOff();
+    });
+
+    const auto progress = ui.StartProgress({.caption = "Импорт объектов из файла", .delay = 1s});
+    std::optional<ImportFlags> flags;
+    if (const Status stored = TryDatabase([&] { flags = WriteDocuments(data, state, root, *progress); }); !stored)
+        ui.Notify(
+            {.text = "Импорт не выполнен, изменения отменены.\r\n\r\n" + stored.Reason(), .severity = Severity::Error});
+    if (!flags)
+        return false;
+
+    host.reload(*progress);
+    Report(data.m_Objects, *flags, ui);
+    return std::ranges::count(*flags, ImportFlag::Written, &ImportFlags::value_type::second) > 0;
+}
+
+} // namespace
+
+bool CZorvanNView_MakeImport_new_FrJson(ReferenceData& data, StationState& state, OperatorInterface& ui,
+                                        const ObjectImportHost& host)
+{
+    if (!state.IsServer() || !state.GetDatabaseForEdit()) {
+        ui.Notify({state.IsServer() ? "Нет прав на изменение базы" : "Импорт можно производить только на сервере!"});
+        return false;
+    }
+    const QString path = host.chooseFile(platform::InstallationPath("objects.obj_json"));
+    if (path.isEmpty())
+        return false;
+    const auto root = ReadExportFile(path);
+    if (!root) {
+        ui.Notify({root.Reason()});
+        return false;
+    }
+    return Import(data, state, ui, host, *root);
+}
+
+QString ImportReportPath()
+{
+    return platform::InstallationPath("отчёт.txt");
+}

@@ -1,0 +1,256 @@
+#include "station/objects/lamps/lamp_positions.h"
+
+#include "common/byte_io.h"
+#include "platform/files.h"
+#include "platform/installation.h"
+#include "station/database/station_state.h"
+#include "station/objects/reference_data.h"
+#include "station/objects/storage/object_rows.h"
+
+namespace {
+
+constexpr int kSlotCount = 0x10000;
+
+/// Hands out free slots.
+class SlotMap {
+public:
+    void Take(quint16 slot) { m_taken[slot] = true; }
+    bool IsTaken(quint16 slot) const { return m_taken[slot]; }
+
+    std::optional<quint16> FirstFreeFrom(quint16 start) const
+    {
+        for (int i = 0; i < kSlotCount; ++i) {
+            if (const auto slot = quint16(start + i); !m_taken[slot])
+                return slot;
+        }
+        return std::nullopt;
+    }
+
+    /// The lowest free slot. Slots are never given back, so the search goes on where the last one ended.
+    std::optional<quint16> TakeLowest()
+    {
+        const auto slot = FirstFreeFrom(m_searched);
+        if (slot) {
+            Take(*slot);
+            m_searched = *slot;
+        }
+        return slot;
+    }
+
+private:
+    std::vector<bool> m_taken = std::vector<bool>(kSlotCount);
+    quint16 m_searched = 0;
+};
+
+LampPositions CurrentPositions(const CZV3ObjectsList& objects)
+{
+    LampPositions positions;
+    objects.ForEach([&](s_ObjAddr key, const CObjectCondition& object, const s_ObjTimers&) {
+        if (object.LAMPOS)
+            positions[key] = *object.LAMPOS;
+    });
+    return positions;
+}
+
+SlotMap SlotsOf(const LampPositions& positions)
+{
+    SlotMap map;
+    for (const auto& [key, position] : positions)
+        map.Take(position);
+    return map;
+}
+
+/// Adds the lowest free slots for the objects that stand nowhere, or on a slot that `moves` gives to another.
+LampPositions WithEveryObjectPlaced(const CZV3ObjectsList& objects, LampPositions moves)
+{
+    SlotMap used = SlotsOf(moves);
+    std::vector<s_ObjAddr> unplaced;
+    for (const s_ObjAddr key : objects.m_a_ConditionsNP_GetSortedNPs_notfast()) {
+        if (moves.contains(key))
+            continue;
+        const auto position = objects.m_a_ConditionsNP_GetRawPtr(key)->LAMPOS;
+        if (position && !used.IsTaken(*position))
+            used.Take(*position);
+        else
+            unplaced.push_back(key);
+    }
+    for (const s_ObjAddr key : unplaced) {
+        if (const auto slot = used.TakeLowest())
+            moves[key] = *slot;
+    }
+    return moves;
+}
+
+void SetInMemory(CZV3ObjectsList& objects, const LampPositions& positions)
+{
+    for (const auto& [key, position] : positions) {
+        if (CObjectCondition* object = objects.m_a_ConditionsNP_GetRawPtr(key))
+            object->LAMPOS = position;
+    }
+}
+
+TimeKey ChangeTime(const ReferenceData& data)
+{
+    return data.m_db_changes_list[WatchedTable::LampPositions].NextChangeTime();
+}
+
+Status MoveLamps(ReferenceData& data, StationState& state, const LampPositions& moves)
+{
+    const Status saved = SaveLampPositionsInTransaction(state.m_db, state.Workstation(), moves, ChangeTime(data));
+    if (saved)
+        SetInMemory(data.m_Objects, moves);
+    return saved;
+}
+
+void DeletePosition(Database& db, s_ObjAddr address, quint8 workstation)
+{
+    db.Execute("delete from WS_LAM_POS where NOMER = ? and RAZDEL = ? and WS = ?",
+               {address.NOMER, address.RAZDEL, workstation});
+}
+
+void ReplacePosition(Database& db, TimeKey changeTime, s_ObjAddr address, quint8 workstation, quint16 position)
+{
+    db.Execute("delete from WS_LAM_POS where LAMPOS = ? and WS = ?", {position, workstation});
+    db.Execute("update or insert into WS_LAM_POS (NOMER, RAZDEL, WS, LAMPOS, LASTCHANGETIME_UTC, DELETED_MARK) "
+               "values (?, ?, ?, ?, ?, 0) matching (NOMER, RAZDEL, WS)",
+               {address.NOMER, address.RAZDEL, workstation, position, changeTime});
+}
+
+} // namespace
+
+std::optional<quint16> CNewLampDialog_GetFstEmptyLampPosFromX__notfast(const CZV3ObjectsList& objects, quint16 start)
+{
+    return SlotsOf(CurrentPositions(objects)).FirstFreeFrom(start);
+}
+
+Status m_a_LampPoses_SetObjectPos(ReferenceData& data, StationState& state, s_ObjAddr address, quint16 target,
+                                  bool save)
+{
+    CObjectCondition* object = data.m_Objects.m_a_ConditionsNP_GetRawPtr(address);
+    if (!object)
+        return Failure{"Объект не найден"};
+    if (object->LAMPOS == target)
+        return {};
+    const auto slot = CNewLampDialog_GetFstEmptyLampPosFromX__notfast(data.m_Objects, target);
+    if (!slot)
+        return Failure{"Нет свободного места для лампы"};
+
+    if (save) {
+        bool stored = false;
+        const Status written = TryTransaction(state.m_db, [&] {
+            stored = CNewLampDialog_SaveObjectLAMPOS_to_base__notrans_THROWS(state.m_db, ChangeTime(data), address,
+                                                                             state.Workstation(), *slot, false);
+        });
+        if (!written)
+            return written;
+        if (!stored)
+            return Failure{"Это место занято другой лампой"};
+    }
+    object->LAMPOS = slot;
+    return {};
+}
+
+Status LampsMenu_ExchangeLampsPoses(ReferenceData& data, StationState& state, quint16 first, quint16 second)
+{
+    LampPositions moves;
+    for (const auto& [key, position] : CurrentPositions(data.m_Objects)) {
+        if (position == first || position == second)
+            moves[key] = position == first ? second : first;
+    }
+    if (moves.empty())
+        return Failure{"На этих местах нет ламп"};
+    return MoveLamps(data, state, moves);
+}
+
+Status CNewLampDialog_SortLampPosesAscending(ReferenceData& data, StationState& state)
+{
+    LampPositions moves;
+    for (const s_ObjAddr key : data.m_Objects.m_a_ConditionsNP_GetSortedNPs_notfast()) {
+        const int next = int(moves.size());
+        if (next < kSlotCount && data.IsObjectOfWorkstation(key, state.Workstation()))
+            moves[key] = quint16(next);
+    }
+    return MoveLamps(data, state, WithEveryObjectPlaced(data.m_Objects, moves));
+}
+
+Status LampsMenu_AskLampsPositionsFromServer(ReferenceData& data, StationState& state)
+{
+    if (state.IsServer())
+        return {};
+    LampPositions moves;
+    const Status read = TryDatabase([&] {
+        state.m_db.ForEach("select NOMER, RAZDEL, LAMPOS from WS_LAM_POS where WS = ? and DELETED_MARK = 0",
+                           {kServerWorkstation}, [&](const Row& row) {
+                               const s_ObjAddr key = ValidAddressOfRow(row);
+                               if (data.m_Objects.m_a_ConditionsNP_contains(key))
+                                   moves[key] = quint16(row.Int("LAMPOS"));
+                           });
+    });
+    return read ? MoveLamps(data, state, WithEveryObjectPlaced(data.m_Objects, moves)) : read;
+}
+
+Status m_a_LampPoses_SetNewDataLoadedFromDB_correctPoses(ReferenceData& data, StationState& state,
+                                                         const ReloadedLamps& loaded)
+{
+    CZV3ObjectsList& objects = data.m_Objects;
+    for (const s_ObjAddr key : loaded.deletedPositions) {
+        if (CObjectCondition* object = objects.m_a_ConditionsNP_GetRawPtr(key))
+            object->LAMPOS.reset();
+    }
+    SetInMemory(objects, loaded.positions);
+
+    // An object without a lamp could raise an alarm unseen, so memory does not wait for the database here.
+    const LampPositions placed = WithEveryObjectPlaced(objects, {});
+    SetInMemory(objects, placed);
+
+    if (placed.empty() && loaded.deletedObjects.empty())
+        return {};
+    return TryTransaction(state.m_db, [&] {
+        for (const s_ObjAddr key : loaded.deletedObjects)
+            DeletePosition(state.m_db, key, state.Workstation());
+        const TimeKey now = ChangeTime(data);
+        for (const auto& [key, position] : placed)
+            ReplacePosition(state.m_db, now, key, state.Workstation(), position);
+    });
+}
+
+bool CNewLampDialog_SaveObjectLAMPOS_to_base__notrans_THROWS(Database& db, TimeKey changeTime, s_ObjAddr address,
+                                                             quint8 workstation, quint16 position, bool replace)
+{
+    if (address.IsNull())
+        return false;
+    if (!replace && db.QueryRow("select 1 from WS_LAM_POS where LAMPOS = ? and WS = ? and (NOMER <> ? or RAZDEL <> ?)",
+                                {position, workstation, address.NOMER, address.RAZDEL}))
+        return false;
+    ReplacePosition(db, changeTime, address, workstation, position);
+    return true;
+}
+
+Status SaveLampPositionsInTransaction(Database& db, quint8 workstation, const LampPositions& positions,
+                                      TimeKey changeTime)
+{
+    return TryTransaction(db, [&] {
+        for (const auto& [key, position] : positions)
+            CNewLampDialog_SaveObjectLAMPOS_to_base__notrans_THROWS(db, changeTime, key, workstation, position, true);
+    });
+}
+
+LampPositions m_a_LampPoses_FrFileOld(ObjectNumbering numbering)
+{
+    constexpr quint16 kNoPosition = 0xFFFF;
+    constexpr quint32 kArrayLength = ObjectNumbering::kSlots * sizeof(quint16);
+
+    const auto file = platform::ReadFile(platform::InstallationPath("lampposes.sso"));
+    if (!file)
+        return {};
+    ByteReader reader(*file);
+    if (reader.U8() == 0 || reader.U32() != kArrayLength)
+        return {};
+
+    LampPositions positions;
+    for (int slot = 0; slot < ObjectNumbering::kSlots; ++slot) {
+        if (const quint16 position = reader.U16(); position != kNoPosition)
+            positions[numbering.AddressOfSlot(slot)] = position;
+    }
+    return reader.Ok() ? positions : LampPositions();
+}

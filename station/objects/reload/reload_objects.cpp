@@ -1,0 +1,102 @@
+#include "station/database/maintenance.h"
+#include "station/objects/lamps/lamp_positions.h"
+#include "station/objects/reload/reload_pass.h"
+#include "station/objects/storage/object_rows.h"
+
+#include <QScopeGuard>
+
+namespace {
+
+constexpr int kLastLampPosition = 0xFFFF;
+
+/// Only the configuration changes, so what the object's messages have left on it survives any edit.
+void CZorvanNView_Read_t_OBJECT(ReloadPass& pass, const Row& row, s_ObjAddr key)
+{
+    CZV3ObjectsList& objects = pass.data.m_Objects;
+    CObjectCondition& object = *objects.m_a_ConditionsNP_EnsureObjectToBeInArrays(key);
+    ReadObjectRow(row, pass.data.m_a_SendWays, object);
+    objects.m_a_ObjTimers_GetRawPtr(key)->SetIntervals(ReadObjectIntervals(row), !pass.IsFull());
+
+    if (pass.IsFull()) {
+        object.Set(ObjectLiveFlag::DisarmDelay, false);
+        object.m_bIsArmed = false;
+        m_a_SnapShot_Recompile_lampStates(objects, pass.state.Workstation(), key);
+    }
+}
+
+/// A failure is not the end: lamps that are left without a position get the first free ones.
+void SeedLampPositions(ReloadPass& pass)
+{
+    Database& db = pass.state.m_db;
+    const quint8 workstation = pass.state.Workstation();
+    std::ignore = LampPos_CopyServerPositionsToWs(db, workstation, [&](const std::map<s_ObjAddr, int>& inObjects) {
+        LampPositions positions = m_a_LampPoses_FrFileOld(GetObjectNumberingLimits(db));
+        for (const auto& [address, position] : inObjects) {
+            if (position <= kLastLampPosition)
+                positions.try_emplace(address, position);
+        }
+        return SaveLampPositionsInTransaction(db, workstation, positions);
+    });
+}
+
+} // namespace
+
+void Reload_Objects(ReloadPass& pass)
+{
+    Database& db = pass.state.m_db;
+    CZV3ObjectsList& objects = pass.data.m_Objects;
+    ChangeCounter& counter = pass.changes[WatchedTable::Objects];
+    const qint64 total = db.QueryInt("select count(*) from OBJECTS where LASTCHANGETIME_UTC > ?", {counter.value});
+
+    // A child may come after its parent, so the links wait for the last row.
+    const auto link = qScopeGuard([&] { objects.ResolveJoinedObjects(); });
+    std::set<s_ObjAddr> reloaded;
+    qint64 done = 0;
+    db.ForEach("select * from pr_GET_LASTCHA_OBJECTZ (?)", {counter.value}, [&](const Row& row) {
+        pass.anyObjectRead = true;
+        pass.data.m_ObjectsChangedByReload = true;
+        counter.Raise(row.Int64("LASTCHANGETIME_UTC"));
+        const s_ObjAddr key = ValidAddressOfRow(row);
+        if (key.IsNull())
+            return;
+
+        if (row.Bool("DELETED_MARK", true)) {
+            objects.m_a_ConditionsNP_deleteObjectAndLamp(key, true);
+            pass.deletedObjects.insert(key);
+        } else {
+            CZorvanNView_Read_t_OBJECT(pass, row, key);
+            reloaded.insert(key);
+        }
+        pass.SetPercent(int(done++ * 100 / std::max<qint64>(total, 1)));
+    });
+
+    LoadItemLists(db, objects, reloaded);
+    counter.changed = false;
+    pass.SetPercent(100);
+}
+
+void Reload_LampPositions(ReloadPass& pass)
+{
+    if (pass.IsFull())
+        SeedLampPositions(pass);
+
+    // The poll looks at the rows of all workstations, so the counter must pass those of the others too.
+    const qint64 newest = pass.state.m_db.QueryInt("select max(LASTCHANGETIME_UTC) from WS_LAM_POS");
+
+    ReloadedLamps loaded{.positions = {}, .deletedPositions = {}, .deletedObjects = pass.deletedObjects};
+    const QString ownRows = QString("and WS = %1").arg(int{pass.state.Workstation()});
+    pass.ForEachChangedRow(WatchedTable::LampPositions, "NOMER, RAZDEL, LAMPOS", ownRows,
+                           [&](const Row& row, bool deleted) {
+                               const s_ObjAddr key = ValidAddressOfRow(row);
+                               const auto position = KeyInRange(row, "LAMPOS", 0, kLastLampPosition);
+                               if (deleted || !position)
+                                   loaded.deletedPositions.insert(key);
+                               else
+                                   loaded.positions[key] = quint16(*position);
+                           });
+    pass.changes[WatchedTable::LampPositions].Raise(newest);
+
+    if (const Status stored = m_a_LampPoses_SetNewDataLoadedFromDB_correctPoses(pass.data, pass.state, loaded); !stored)
+        qWarning("New lamp positions were not stored: %s", qUtf8Printable(stored.Reason()));
+    pass.data.m_LampsChangedByReload = true;
+}

@@ -1,0 +1,163 @@
+#include "station/objects/storage/object_save.h"
+
+#include "station/core/operator_interface.h"
+#include "station/core/pictures/picture_store.h"
+#include "station/database/maintenance.h"
+#include "station/database/station_state.h"
+#include "station/objects/lamps/lamp_positions.h"
+#include "station/objects/reference_data.h"
+#include "station/objects/storage/object_rows.h"
+
+namespace {
+
+using enum ObjectEditOperation;
+
+constexpr auto kCancelledText = "Не удалось обновить объект, изменения отменены.";
+
+Notice FailureNotice(const QString& text, int number)
+{
+    return {text, QString("Ошибка %1").arg(number), Severity::Error};
+}
+
+/// One request on its way into the database and the objects list.
+class ObjectSave {
+public:
+    ObjectSave(ReferenceData& data, StationState& state, const s_ObjEditRequest& request);
+
+    /// What to tell the operator when the database has refused; nothing has changed then.
+    std::optional<Notice> Store();
+    void ApplyToList();
+
+private:
+    Status RenumberInBase();
+    void MoveLiveState();
+
+    ReferenceData& m_data;
+    StationState& m_state;
+    CZV3ObjectsList& m_objects;
+    const s_ObjEditRequest& m_request;
+    const TimeKey m_changeTime;
+    ObjectConfig m_config;
+    std::optional<quint16> m_lampPosition;
+};
+
+ObjectSave::ObjectSave(ReferenceData& data, StationState& state, const s_ObjEditRequest& request)
+    : m_data(data), m_state(state), m_objects(data.m_Objects), m_request(request),
+      m_changeTime(data.m_db_changes_list[WatchedTable::Objects].NextChangeTime()), m_config(request.m_Object.Config())
+{
+    // By this time the fire-monitoring exchange finds the objects that it has to send again.
+    if (!m_config.m_bFireMonAbsent)
+        m_config.FIREMON_LASTSENT_SERV_UTC = GetUtcNowTimeKey();
+
+    const CObjectCondition* live = m_objects.m_a_ConditionsNP_GetRawPtr(request.m_OldAddr);
+    if (!live || request.m_Operation == Add)
+        return;
+    m_lampPosition = live->LAMPOS;
+    if (request.m_Operation == Change && !live->m_ParentObject.IsNull())
+        m_config.JOINED_OBJECTZ.clear();
+}
+
+Status ObjectSave::RenumberInBase()
+{
+    Database& db = m_state.m_db;
+    return Objects_RenumberInBase(db, m_request.m_OldAddr, m_request.m_Addr, [&](TimeKey changeTime) {
+        if (m_lampPosition) {
+            CNewLampDialog_SaveObjectLAMPOS_to_base__notrans_THROWS(db, changeTime, m_request.m_Addr,
+                                                                    m_state.Workstation(), *m_lampPosition, true);
+        }
+    });
+}
+
+std::optional<Notice> ObjectSave::Store()
+{
+    Database& db = m_state.m_db;
+    const ObjectEditOperation operation = m_request.m_Operation;
+    try {
+        Transaction transaction(db);
+        if ((operation == Add || operation == Delete) && !Objects_TouchOrDeleteInBase(db, m_request.m_Addr))
+            return FailureNotice(kCancelledText, 2430);
+        if (operation == Renumber && !RenumberInBase())
+            return FailureNotice(kCancelledText, 2630);
+
+        if (operation == Delete || operation == Renumber) {
+            // The deletion marker too must be newer than all that is loaded, even when this computer's clock is slow.
+            db.Execute("update OBJECTS set LASTCHANGETIME_UTC = maxvalue(LASTCHANGETIME_UTC, ?) "
+                       "where NOMER = ? and RAZDEL = ?",
+                       {m_changeTime, m_request.m_OldAddr.NOMER, m_request.m_OldAddr.RAZDEL});
+        }
+        if (operation != Delete)
+            WriteObjectToBase(db, m_request.m_Addr, m_config, m_request.m_Timers, m_changeTime);
+        transaction.Commit();
+        return std::nullopt;
+    } catch (const DatabaseError& error) {
+        qWarning("An object was not saved: %s", error.what());
+        return FailureNotice("Не удалось обновить объект.", 2641);
+    }
+}
+
+void ObjectSave::MoveLiveState()
+{
+    CObjectCondition& moved = *m_objects.m_a_ConditionsNP_EnsureObjectToBeInArrays(m_request.m_Addr, true);
+    const CObjectCondition* old = m_objects.m_a_ConditionsNP_GetRawPtr(m_request.m_OldAddr);
+    if (!old)
+        return;
+    moved.Live() = old->Live();
+    // Objects are joined by number, so these links are made anew.
+    moved.m_ParentObject = {};
+    moved.m_JoinedChildren.clear();
+    *m_objects.m_a_ObjTimers_GetRawPtr(m_request.m_Addr) = *m_objects.m_a_ObjTimers_GetRawPtr(m_request.m_OldAddr);
+    m_objects.m_a_ConditionsNP_deleteObjectAndLamp(m_request.m_OldAddr, true);
+}
+
+void ObjectSave::ApplyToList()
+{
+    const s_ObjAddr address = m_request.m_Addr;
+    const ObjectEditOperation operation = m_request.m_Operation;
+    if (operation == Delete) {
+        if (CObjectCondition* object = m_objects.m_a_ConditionsNP_GetRawPtr(address))
+            static_cast<s_ObjLampState&>(*object) = {};
+        return;
+    }
+
+    if (operation == Renumber)
+        MoveLiveState();
+    CObjectCondition& object = *m_objects.m_a_ConditionsNP_EnsureObjectToBeInArrays(address, operation == Add);
+    object.Config() = m_config;
+    m_objects.m_a_ObjTimers_GetRawPtr(address)->SetIntervals(m_request.m_Timers, operation != Add);
+    m_objects.ResolveJoinedObjects();
+
+    // Should this fail, the next reload gives the object its lamp.
+    if (!object.LAMPOS)
+        std::ignore = m_a_LampPoses_SetObjectPos(m_data, m_state, address, 0);
+}
+
+OperatorEventCode EventOf(ObjectEditOperation operation)
+{
+    return operation == Add ? kOperObjectAdded : operation == Delete ? kOperObjectDeleted : kOperObjectChanged;
+}
+
+} // namespace
+
+std::optional<OperatorEventCode>
+CZorvanNView_SafeDataBaseSluice__safe_EditObject_ID(ReferenceData& data, StationState& state, OperatorInterface& ui,
+                                                    ObjectPictureStore& pictures, const s_ObjEditRequest& request)
+{
+    if (request.m_Operation == None || !request.m_Addr.IsValid() || !request.m_OldAddr.IsValid())
+        return std::nullopt;
+    if (!state.GetDatabaseForEdit()) {
+        ui.Notify({"нет прав на эту операцию"});
+        return std::nullopt;
+    }
+
+    ObjectSave save(data, state, request);
+    if (const auto failure = save.Store()) {
+        ui.Notify(*failure);
+        return std::nullopt;
+    }
+    save.ApplyToList();
+
+    // Last, because a client waits for its server here while alarms keep coming.
+    if (request.m_Operation == Renumber && !pictures.m_a_ObjPict_MoveAll(request.m_OldAddr, request.m_Addr, true))
+        ui.Notify({"Не удалось переименовать КАРТИНКУ объекта на сервере"});
+    return EventOf(request.m_Operation);
+}

@@ -1,0 +1,126 @@
+#include "station/core/object_pictures.h"
+#include "station/objects/lamps/lamp_positions.h"
+#include "station/objects/storage/object_save.h"
+#include "tests/station/objects/sample_object.h"
+#include "tests/support/objects/test_station.h"
+#include "tests/support/test_clock.h"
+
+namespace {
+
+using enum ObjectEditOperation;
+
+constexpr s_ObjAddr kShop{12, 1};
+constexpr s_ObjAddr kMoved{15, 3};
+
+s_ObjEditRequest Card(TestStation& station, ObjectEditOperation operation, s_ObjAddr address = kShop)
+{
+    s_ObjEditRequest request(station.data.m_Objects, address, address, ObjectCardMode::Edit, 0);
+    request.m_Operation = operation;
+    return request;
+}
+
+std::optional<OperatorEventCode> Save(TestStation& station, const s_ObjEditRequest& request)
+{
+    return CZorvanNView_SafeDataBaseSluice__safe_EditObject_ID(station.data, station.state, station.ui,
+                                                               station.pictures, request);
+}
+
+struct ObjectSaveTest : testing::Test {
+    TestStation server;
+    TestStation client{server, 2};
+};
+
+TEST_F(ObjectSaveTest, EveryEditReachesTheOtherWorkstationWithOnePoll)
+{
+    // All within one millisecond: a change must not be lost for sharing its time with the previous one.
+    const TestClock clock;
+    const auto expectSameOnBoth = [&](s_ObjAddr address) {
+        client.Reload();
+        ASSERT_TRUE(client.Object(address));
+        EXPECT_EQ(client.Object(address)->Config(), server.Object(address)->Config());
+        EXPECT_EQ(client.data.m_Objects.m_a_ObjTimers_GetRawPtr(address)->Intervals(), kSampleIntervals);
+        EXPECT_TRUE(client.Object(address)->LAMPOS);
+        server.Reload();
+    };
+
+    s_ObjEditRequest card = Card(server, Add);
+    card.m_Object.Config() = SampleObject(server.data.m_a_SendWays);
+    card.m_Timers = kSampleIntervals;
+    EXPECT_EQ(Save(server, card), kOperObjectAdded);
+    expectSameOnBoth(kShop);
+
+    card = Card(server, Change);
+    card.m_Object.m_FeedBackProps.throughObx = false;
+    card.m_Object.m_FeedBackProps.cellNumber.clear();
+    card.m_Object.m_CItemsList_RESPONSIBLE_PERSON.erase(0);
+    card.m_Object.m_CItemsList_IMEI_OF_OBJECT.clear();
+    EXPECT_EQ(Save(server, card), kOperObjectChanged);
+    expectSameOnBoth(kShop);
+    EXPECT_EQ(client.Object(kShop)->m_CItemsList_RESPONSIBLE_PERSON.size(), 1u);
+
+    card = Card(server, Renumber);
+    card.m_Addr = kMoved;
+    EXPECT_EQ(Save(server, card), kOperObjectChanged);
+    expectSameOnBoth(kMoved);
+    EXPECT_FALSE(client.Object(kShop));
+
+    EXPECT_EQ(Save(client, Card(client, Delete, kMoved)), kOperObjectDeleted);
+    server.Reload();
+    EXPECT_FALSE(server.Object(kMoved));
+    EXPECT_TRUE(server.ui.Notices().empty());
+}
+
+TEST_F(ObjectSaveTest, AlarmThatArrivesWhileTheCardIsOpenSurvivesSaveRenumberingAndReload)
+{
+    server.AddObject(kShop, {}, kSampleIntervals);
+    ASSERT_TRUE(m_a_LampPoses_SetObjectPos(server.data, server.state, kShop, 77));
+    ASSERT_TRUE(SaveObjectPictureFile(kShop, 1, "plan"));
+    server.data.m_Objects.m_a_SnapShot[kShop] = server.data.m_Objects.m_a_SnapShot[kMoved] = {};
+
+    s_ObjEditRequest card = Card(server, Change);
+    card.m_Object.NAME = "Склад";
+    server.Object(kShop)->ma_AZM = 0x4;
+    server.Object(kShop)->m_bIsArmed = true;
+    server.Object(kShop)->Set(LampFlag::NotAcknowledged);
+    server.data.m_Objects.m_a_ObjTimers_GetRawPtr(kShop)->reglament.SetIntervalMinutes(true, 60, false);
+    const ObjectLiveState live = server.Object(kShop)->Live();
+
+    ASSERT_TRUE(Save(server, card));
+    server.Reload();
+    EXPECT_EQ(server.Object(kShop)->Live(), live);
+    EXPECT_EQ(server.Object(kShop)->NAME, "Склад");
+
+    card.m_Operation = Renumber;
+    card.m_Addr = kMoved;
+    ASSERT_TRUE(Save(server, card));
+    server.Reload();
+    EXPECT_EQ(server.Object(kMoved)->Live(), live);
+    EXPECT_TRUE(server.data.m_Objects.m_a_ObjTimers_GetIsReglamentNow(kMoved));
+    EXPECT_EQ(server.db.QueryInt("select LAMPOS from WS_LAM_POS where WS = 1 and NOMER = 15"), 77);
+    EXPECT_EQ(m_a_ObjPict_ReadFileToVector(kMoved, 1), "plan");
+}
+
+TEST_F(ObjectSaveTest, RefusedSaveChangesNothing)
+{
+    const CObjectCondition before = server.AddObject(kShop, SampleObject(server.data.m_a_SendWays));
+    for (const ObjectEditOperation operation : {Add, Change, Renumber}) {
+        s_ObjEditRequest card = Card(server, operation);
+        card.m_Addr = operation == Renumber ? kMoved : kShop;
+        card.m_Object.NAME = QString(101, u'я');
+        card.m_Timers = kSampleIntervals;
+        EXPECT_EQ(Save(server, card), std::nullopt);
+        EXPECT_EQ(server.ui.Notices().back().caption, "Ошибка 2641");
+    }
+    server.Reload();
+    client.Reload();
+    EXPECT_EQ(*server.Object(kShop), before);
+    EXPECT_EQ(client.Object(kShop)->Config(), before.Config());
+    EXPECT_EQ(server.data.m_Objects.m_a_ObjTimers_GetRawPtr(kShop)->Intervals(), ObjectIntervals{});
+    EXPECT_FALSE(server.Object(kMoved));
+
+    client.state.m_bConfiguratorVisible = false;
+    EXPECT_EQ(Save(client, Card(client, Delete)), std::nullopt);
+    EXPECT_TRUE(client.ui.WasTold("нет прав на эту операцию"));
+}
+
+} // namespace
