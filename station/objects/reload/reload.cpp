@@ -37,13 +37,20 @@ constexpr ReloadStep kSteps[] = {
     {WatchedTable::KeyFobs, Reload_KeyFobs, 86},
 };
 
+/// Unlike a table that cannot be read just now, this will not pass by itself, so the operator must hear of it.
+void EnsurePanelObject(Database& db)
+{
+    if (const Status made = TryDatabase([&] { Objects_EnsureStationPanelObject(db); }); !made)
+        throw std::runtime_error(made.Reason().toStdString());
+}
+
 void RunSteps(ReloadPass& pass)
 {
     pass.data.m_FireMonTrigLost = false;
     pass.data.m_FireMonTrigGood = false;
     pass.SetPercent(10);
     if (pass.IsFull() && pass.state.IsServer())
-        Objects_EnsureStationPanelObject(pass.state.m_db);
+        EnsurePanelObject(pass.state.m_db);
 
     for (const ReloadStep& step : kSteps) {
         const bool lampsToPlace = step.table == WatchedTable::LampPositions && pass.anyObjectRead;
@@ -88,7 +95,8 @@ bool ReloadAllNewActualDataFromDBase__func_is_not_trd_safe(ReferenceData& data, 
     } catch (const DatabaseError& error) {
         qWarning("The reload failed: %s", error.what());
         return false;
-    } catch (const std::exception&) {
+    } catch (const std::exception& error) {
+        qWarning("The reload failed: %s", error.what());
         ReportUnexpectedError(ui, progress);
         return false;
     }

@@ -1,0 +1,102 @@
+#include "common/cp1251.h"
+#include "platform/files.h"
+#include "platform/installation.h"
+#include "station/core/json.h"
+#include "station/database/maintenance.h"
+#include "station/objects/exchange/object_export.h"
+#include "station/objects/exchange/object_import.h"
+#include "station/objects/storage/send_ways_storage.h"
+#include "tests/station/objects/sample_object.h"
+#include "tests/support/objects/test_station.h"
+#include "tests/support/temp_installation.h"
+
+namespace {
+
+using testing::HasSubstr;
+using testing::Not;
+
+bool Import(TestStation& station, const QByteArray& content)
+{
+    qputenv("ZORVAN_OPENER", "true");
+    const auto chooseFile = [&content](const QString& offered) {
+        EXPECT_TRUE(platform::ReplaceFile(offered, content));
+        return offered;
+    };
+    return CZorvanNView_MakeImport_new_FrJson(station.data, station.state, station.ui,
+                                              {chooseFile, [&station](Progress&) { station.Reload(); }});
+}
+
+QByteArray Export(const TestStation& station)
+{
+    const QString path = platform::InstallationPath("export.obj_json");
+    EXPECT_TRUE(ExportObjectsToFile(station.data, {}, path));
+    return *platform::ReadFile(path);
+}
+
+TEST(ObjectImportTest, ExportOfTheImportedObjectsEqualsTheFile)
+{
+    TestStation source;
+    ObjectConfig object = SampleObject(source.data.m_a_SendWays);
+    source.AddObject({20, 1}, object);
+    source.AddObject(kControlPanelAddr, object);
+    object.JOINED_OBJECTZ = "20";
+    source.AddObject({12, 1}, object, kSampleIntervals);
+    const QByteArray file = Export(source);
+
+    const TempInstallation otherComputer;
+    TestStation target;
+    ASSERT_TRUE(m_a_SendWays_SaveToBase(target.db, source.data.m_a_SendWays));
+    ASSERT_TRUE(Objects_TouchOrDeleteInBase(target.db, kControlPanelAddr));
+    target.Reload();
+    target.state.m_msgKindHold.SetAllOff();
+
+    ASSERT_TRUE(Import(target, file));
+    EXPECT_EQ(Export(target), file);
+    EXPECT_EQ(target.Object({20, 1})->m_ParentObject, (s_ObjAddr{12, 1}));
+    EXPECT_EQ(target.data.m_Objects.m_a_ObjTimers_GetRawPtr({12, 1})->Intervals(), kSampleIntervals);
+    EXPECT_EQ(*platform::ReadFile(ImportReportPath()), "");
+    EXPECT_FALSE(target.state.m_msgKindHold.GetByLetter(kMessKindDevice));
+}
+
+TEST(ObjectImportTest, RefusedObjectKeepsItsRowsAndIsReported)
+{
+    TestStation server;
+    const ObjectConfig old = server.AddObject({12, 1}, SampleObject(server.data.m_a_SendWays)).Config();
+    server.AddObject({13, 1}, {}, kSampleIntervals);
+    server.AddObject({14, 1});
+    const QByteArray tooLong = R"(, "P": 1, "CutName": ")" + QByteArray(101, 'x') + R"("},)";
+
+    ASSERT_TRUE(
+        Import(server, R"([{"N": 12)" + tooLong + R"({"N": 30)" + tooLong +
+                           R"({"N": 13, "P": 1, "CutName": "new"}, {"N": 14, "P": 1, "bIdDeleted": 1}, {"N": 0}, 7])"));
+    EXPECT_EQ(TestStation(server, 2).Object({12, 1})->Config(), old);
+    EXPECT_EQ(server.Object({13, 1})->NAME, "new");
+    EXPECT_EQ(server.data.m_Objects.m_a_ObjTimers_GetRawPtr({13, 1})->Intervals(), kSampleIntervals);
+
+    const std::string report = FromCp1251(*platform::ReadFile(ImportReportPath())).toStdString();
+    EXPECT_THAT(report, HasSubstr("объект 12/1 \tошибка\r\nобъект 30/1 \tошибка\r\n"));
+    EXPECT_THAT(report, HasSubstr("объект 14/1 \tоставлен без изменения\r\n"));
+    EXPECT_THAT(report, Not(HasSubstr("13/1")));
+}
+
+TEST(ObjectImportTest, StopOrABadFileImportsNothing)
+{
+    TestStation server;
+    const QByteArray file = R"([{"N": 1, "P": 1}, {"N": 2, "P": 1}, {"N": 3, "P": 1}])";
+    server.ui.stopAtPercent = 100;
+    EXPECT_FALSE(Import(server, file));
+
+    for (const auto& [content, complaint] : {std::pair{QByteArray(), "Не удалось открыть файл"},
+                                             {file.chopped(1), "(1)\r\n\r\n* Line 1"},
+                                             {QByteArray(5000, '['), "из файла (2)"}}) {
+        EXPECT_FALSE(Import(server, content));
+        EXPECT_TRUE(server.ui.WasTold(complaint)) << complaint;
+    }
+
+    TestStation client(server, 2);
+    EXPECT_FALSE(Import(client, file));
+    EXPECT_TRUE(client.ui.WasTold("только на сервере"));
+    EXPECT_EQ(server.db.QueryInt("select count(*) from OBJECTS where NOMER < 4"), 0);
+}
+
+} // namespace
