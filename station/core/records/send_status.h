@@ -1,0 +1,32 @@
+#pragma once
+
+#include <QString>
+
+/// STATUS of SMSHTTPSERV, the log of sent notifications. An SMS service may report other numbers; they are stored too.
+enum SendStatus : int {
+    kSendHandedToModem = -6,
+    kSendHandedToMail = -5,
+    kSendGivenUp = -4,       ///< The service never reported a final status.
+    kSendAwaitsService = -3, ///< The service has not accepted the SMS.
+    kSendQueueRefused = -2,
+    kSendAccepted = 1,
+    kSendDelivered = 2,
+    kSendNotDelivered = 3,
+};
+
+/// As the report of sent notifications shows it.
+inline QString m_a_SmsHttp_StatusText(int status)
+{
+    switch (status) {
+    case kSendHandedToModem:
+    case kSendHandedToMail:
+    case kSendAccepted:
+        return "Отправлено";
+    case kSendDelivered:
+        return "Доставлено абоненту";
+    case kSendNotDelivered:
+        return "Не доставлено абоненту";
+    default:
+        return QString::number(status);
+    }
+}

@@ -1,0 +1,158 @@
+#include "station/editors/notifications/feedback_dialog.h"
+
+#include "station/events/event_outputs.h"
+#include "station/objects/feedback_packet.h"
+#include "station/objects/objects_list.h"
+#include "station/widgets/prompts.h"
+
+#include <QShowEvent>
+
+namespace {
+
+constexpr quint8 kNumberedCommands = 15;
+constexpr int kZones = 16;
+constexpr int kCaptionScale = 3;
+constexpr int kNumberButtonWidth = 36;
+
+constexpr auto kCurrentObjectHelp =
+    "    По нажатию кнопки делается текущим номер объекта, указанного одним из способов: \r\n"
+    "  -щелчок по сообщению объекта в Ватчере;\r\n"
+    "  -щелчок по лампочке на окне объектов;\r\n"
+    "  -щелчок в таблице окна окне конфигура (или поиска);\r\n"
+    "  -действие с помощью окна быстрого поиска;";
+
+constexpr auto kFeedbackHelp =
+    "Обратная связь передаёт команды от программы пульта к прибору и работает только в протоколе Zorvan3-TCP. "
+    "Она начинает работать, когда от прибора приходит любое сообщение: так прибор регистрируется. Период "
+    "периодических сигналов прибора должен быть не больше 5 минут. Выделенный IP-адрес прибору не нужен.\n\n"
+    "Протокол Zorvan3-TCP работает только с программой-приёмником; с сервером, который принимает только UDP, "
+    "он не работает.\n\n"
+    "Приборам Ж-серии для работы по TCP нужна обновлённая версия модема; приборы с модемом самого первого поколения "
+    "обновить нельзя. Приборы Ш-серии должны быть достаточно свежего года выпуска и иметь одну из двух моделей "
+    "модема с поддержкой TCP (уточните у изготовителя).\n\n"
+    "Обратная связь работает со всеми приборами, подключёнными по шине ОБХ. Для приборов Ш-серии недоступны снятие "
+    "с охраны, включение и выключение отдельных зон.";
+
+QLabel* MakeColoredLabel(const QString& name, const QColor& color)
+{
+    QLabel* label = MakeLabel(name);
+    QPalette palette = label->palette();
+    palette.setColor(QPalette::WindowText, color);
+    label->setPalette(palette);
+    return label;
+}
+
+} // namespace
+
+CSendFeedbackMessDialog::CSendFeedbackMessDialog(QWidget* parent, const CZV3ObjectsList& objects,
+                                                 const s_OperatorRecord& currentOperator,
+                                                 std::function<s_ObjAddr()> currentObject, PanelFeedback& feedback)
+    : FormDialog(parent, "feedbackCommands", "Команды обратной связи"), m_objects(objects), m_operator(currentOperator),
+      m_currentObject(std::move(currentObject)), m_feedback(feedback)
+{
+    Add(MakeHeading());
+    Add(Row({MakeCommandButton("askState", "запрос состояния", OperatorCommand::AskState),
+             MakeCommandButton("arm", "постановка", OperatorCommand::Arm),
+             MakeCommandButton("disarm", "снятие", OperatorCommand::Disarm)}));
+    Add(MakeNumberedCommands());
+    Add(MakeZones());
+    Add(Row({Stretch{}, MakeButton("help", "Справка", [this] { ShowInfo(this, kFeedbackHelp, "?"); })}));
+    FillCommandButtons();
+}
+
+void CSendFeedbackMessDialog::FillCommandButtons()
+{
+    m_shown = m_currentObject();
+    const CObjectCondition* object = m_objects.m_a_ConditionsNP_GetRawPtr(m_shown);
+    m_caption->setText(GetDisplayText(m_shown, m_objects));
+    m_name->setText(object ? object->NAME : QString());
+    m_comment->setText(CommandRestrictionsText(object, m_operator));
+    for (QCheckBox* zone : m_zones)
+        zone->setChecked(false);
+    for (const auto& [button, command] : m_commandButtons)
+        button->setEnabled(command == OperatorCommand::AskState || IsCommandAllowed(command, object, m_operator));
+}
+
+void CSendFeedbackMessDialog::done(int result)
+{
+    FormDialog::done(result);
+    if (parentWidget())
+        parentWidget()->activateWindow();
+}
+
+void CSendFeedbackMessDialog::showEvent(QShowEvent* event)
+{
+    if (!event->spontaneous())
+        FillCommandButtons();
+    FormDialog::showEvent(event);
+}
+
+QLayout* CSendFeedbackMessDialog::MakeHeading()
+{
+    m_caption = MakeColoredLabel("object", Qt::darkGreen);
+    QFont large = font();
+    large.setPixelSize(kCaptionScale * fontInfo().pixelSize());
+    m_caption->setFont(large);
+    m_name = MakeColoredLabel("objectName", Qt::darkGreen);
+    m_name->setWordWrap(true);
+    m_comment = MakeColoredLabel("comment", Qt::red);
+
+    QPushButton* refresh = MakeButton("refresh", "обновить номер (F10)", [this] { FillCommandButtons(); });
+    refresh->setShortcut(Qt::Key_F10);
+    QPushButton* help = MakeSmallButton("currentObjectHelp", "?", [this] { ShowInfo(this, kCurrentObjectHelp, "?"); });
+    return Column({Row({m_caption, Stretch{}, refresh, help}), m_name, m_comment});
+}
+
+QGroupBox* CSendFeedbackMessDialog::MakeNumberedCommands()
+{
+    QHBoxLayout* row = Row({});
+    for (quint8 number = 1; number <= kNumberedCommands; ++number) {
+        const QString caption = QString::number(number);
+        QPushButton* button = MakeCommandButton("command" + caption, caption, OperatorCommand::Numbered, number);
+        button->setFixedWidth(kNumberButtonWidth);
+        row->addWidget(button);
+    }
+    return MakeGroup("выполнить команду", row);
+}
+
+QGroupBox* CSendFeedbackMessDialog::MakeZones()
+{
+    auto* boxes = new QGridLayout;
+    for (int index = 0; index < kZones; ++index) {
+        const QString number = QString::number(index + 1);
+        m_zones.push_back(MakeCheck("zone" + number, {}));
+        boxes->addWidget(MakeLabel("zoneNumber" + number, number), 0, index, Qt::AlignHCenter);
+        boxes->addWidget(m_zones.back(), 1, index, Qt::AlignHCenter);
+    }
+    return MakeGroup("зоны",
+                     Column({boxes, Row({MakeCommandButton("zonesOn", "включить", OperatorCommand::ZonesOn),
+                                         MakeCommandButton("zonesOff", "выключить", OperatorCommand::ZonesOff)})}));
+}
+
+QPushButton* CSendFeedbackMessDialog::MakeCommandButton(const QString& name, const QString& caption,
+                                                        OperatorCommand command, quint8 number)
+{
+    QPushButton* button = MakeButton(name, caption, [=, this] { Send(command, number); });
+    m_commandButtons.emplace_back(button, command);
+    return button;
+}
+
+void CSendFeedbackMessDialog::Send(OperatorCommand command, quint8 number)
+{
+    // The shift or the object's card may have changed since the buttons were enabled.
+    if (!IsCommandAllowed(command, m_objects.m_a_ConditionsNP_GetRawPtr(m_shown), m_operator))
+        return;
+    const bool switchesZones = command == OperatorCommand::ZonesOn || command == OperatorCommand::ZonesOff;
+    m_feedback.CZorvanNView_SendPKPfeedback({.address = m_shown,
+                                             .command = quint8(command),
+                                             .value = number,
+                                             .extra = switchesZones ? ZoneMask() : quint16{}});
+}
+
+quint16 CSendFeedbackMessDialog::ZoneMask() const
+{
+    quint16 mask = 0;
+    for (std::size_t index = 0; index < m_zones.size(); ++index)
+        mask |= quint16(m_zones[index]->isChecked() << index);
+    return mask;
+}

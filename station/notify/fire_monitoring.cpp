@@ -1,0 +1,169 @@
+#include "station/notify/fire_monitoring.h"
+
+#include "station/database/station_state.h"
+#include "station/notify/http/fire_mon_rows.h"
+#include "station/objects/event_sink.h"
+#include "station/objects/reference_data.h"
+
+namespace {
+
+/// The address under which the journal shows the service's events.
+constexpr s_ObjAddr kServiceAddress{4000, 16};
+
+constexpr qint64 kNoId = std::numeric_limits<qint64>::max();
+
+constexpr auto kDisconnected = "M_FIREMONITORING_SER_CONNECTED=0";
+constexpr auto kJustLost = "M_FIREMONITORING_SER_CONNECTED=0, M_FIREMONITORING_SER_TRIG_LOST=1";
+constexpr auto kJustRestored = "M_FIREMONITORING_SER_CONNECTED=1, M_FIREMONITORING_SER_TRIG_GOOD=1";
+
+/// A failure here is not shown: the next period tries again.
+bool Attempt(const std::function<void()>& work)
+{
+    return bool(TryDatabase(work));
+}
+
+/// The new change time makes every workstation reload the row.
+bool UpdateSharedRow(Database& db, const QString& assignments)
+{
+    return Attempt([&] {
+        db.Execute("update INTER_WS_SETTS set " + assignments + ", LASTCHANGETIME_UTC=?, DELETED_MARK=0",
+                   {GetUtcNowTimeKey()});
+    });
+}
+
+/// What could not be marked stays for the next call.
+template <typename Item, typename Mark>
+void MarkStream(FireMonStream<Item>& stream, Mark mark)
+{
+    const std::vector<Item> sent = stream.sent.Copy();
+    if (!sent.empty() && Attempt([&] { mark(sent); }))
+        stream.sent.Take(sent.size());
+}
+
+} // namespace
+
+FireMonitoring::FireMonitoring(StationState& state, ReferenceData& data, SystemEventSink& events,
+                               ClientPresence isClientConnected)
+    : m_state(state), m_data(data), m_events(events), m_isClientConnected(std::move(isClientConnected)),
+      m_client(data.m_FireMonConnSetts, data.m_FireMonConnected)
+{
+}
+
+void FireMonitoring::Start()
+{
+    if (m_state.m_edition != Edition::Plus)
+        return;
+    m_client.SetThisWorkstation(m_state.Workstation());
+    m_client.StartThread();
+}
+
+void FireMonitoring::Stop()
+{
+    m_client.StopThread();
+    if (m_state.m_db.IsOpen())
+        MarkSent();
+}
+
+void FireMonitoring::FireMon_SelectAndMarkSent()
+{
+    m_client.SetThisWorkstation(m_state.Workstation());
+    if (!IsStarted())
+        return;
+    if (m_state.IsServer() && m_indicatorsTimer.RestartIfExpired())
+        PublishIndicators();
+    if (m_state.m_edition != Edition::Plus)
+        return;
+
+    const s_FireMonConnSetts settings = m_data.m_FireMonConnSetts.Get();
+    if (m_state.IsServer() && m_watchTimer.RestartIfExpired())
+        WatchExchangeWorkstation(settings);
+    if (settings.workstation != m_state.Workstation() || !m_exchangeTimer.RestartIfExpired())
+        return;
+    RecordExchangeState();
+    MarkSent();
+    if (m_client.IsActive()) {
+        SelectObjects();
+        SelectEvents();
+    }
+}
+
+void FireMonitoring::TakeFireMonTriggers()
+{
+    if (!m_state.IsServer() || !m_events.AcceptsSystemEvents())
+        return;
+    const auto take = [this](bool& seen, SystemEventCode code, const QString& column) {
+        if (!std::exchange(seen, false))
+            return;
+        m_events.ProMes_MakeSystemEvent(code, kServiceAddress, false);
+        UpdateSharedRow(m_state.m_db, column + "=0");
+    };
+    take(m_data.m_FireMonTrigLost, kSysFireMonitoringLost, "M_FIREMONITORING_SER_TRIG_LOST");
+    take(m_data.m_FireMonTrigGood, kSysFireMonitoringRestored, "M_FIREMONITORING_SER_TRIG_GOOD");
+}
+
+bool FireMonitoring::IsStarted() const
+{
+    return m_state.m_bWorking && m_state.m_db.IsOpen();
+}
+
+void FireMonitoring::PublishIndicators()
+{
+    const IndicatorsForClients& now = m_data.m_IndicForCli;
+    Attempt([&] {
+        m_state.m_db.Execute(
+            "update INTER_WS_SETTS set INDIC_FOR_CLI_IPRECEIVER_ON=?, INDIC_FOR_CLI_PRIVCABINET_ON=?, "
+            "INDIC_FOR_CLI_MODEM_ON=?, LASTCHANGETIME_UTC=?, DELETED_MARK=0 "
+            "where INDIC_FOR_CLI_IPRECEIVER_ON is distinct from ? or INDIC_FOR_CLI_PRIVCABINET_ON is distinct from ? "
+            "or INDIC_FOR_CLI_MODEM_ON is distinct from ?",
+            {now.ipReceiverOn, now.privCabinetOn, now.modemOn, GetUtcNowTimeKey(), now.ipReceiverOn, now.privCabinetOn,
+             now.modemOn});
+    });
+}
+
+/// A workstation that has left the network cannot report that its exchange has ended, so the server does.
+void FireMonitoring::WatchExchangeWorkstation(const s_FireMonConnSetts& settings)
+{
+    if (!settings.on || settings.workstation == m_state.Workstation())
+        return;
+    if (m_isClientConnected(settings.workstation))
+        m_FireMonWsConnected = true;
+    else if (UpdateSharedRow(m_state.m_db, m_FireMonWsConnected ? kJustLost : kDisconnected))
+        m_FireMonWsConnected = false;
+}
+
+void FireMonitoring::RecordExchangeState()
+{
+    const bool ok = m_data.m_FireMonConnected.Get();
+    if (ok != m_FireMonLastWrittenOk && !UpdateSharedRow(m_state.m_db, ok ? kJustRestored : kJustLost))
+        return;
+    m_FireMonLastWrittenOk = ok;
+    m_FireMonWsConnected = ok;
+}
+
+void FireMonitoring::MarkSent()
+{
+    Database& db = m_state.m_db;
+    MarkStream(m_client.Objects(),
+               [&](const auto& sent) { MarkFireMonObjectsSent(db, sent, m_client.Objects().mark); });
+    MarkStream(m_client.Events(), [&](const auto& sent) { MarkFireMonEventsSent(db, sent); });
+}
+
+void FireMonitoring::SelectObjects()
+{
+    auto& stream = m_client.Objects();
+    if (stream.queue.IsEmpty())
+        Attempt([&] { stream.queue.PushAll(SelectFireMonObjects(m_state.m_db, stream.mark, m_data.m_a_ObjectTypes)); });
+}
+
+void FireMonitoring::SelectEvents()
+{
+    auto& stream = m_client.Events();
+    if (!stream.queue.IsEmpty())
+        return;
+    Attempt([&] {
+        auto batch = SelectFireMonEvents(m_state.m_db, stream.mark, m_lastSelectedId.value_or(kNoId));
+        for (const s_FireMonObjectEvent& event : batch)
+            m_lastSelectedId = std::max(m_lastSelectedId.value_or(0), event.messageId);
+        stream.queue.PushAll(std::move(batch));
+    });
+}

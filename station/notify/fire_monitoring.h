@@ -1,0 +1,63 @@
+#pragma once
+
+#include "station/notify/http/fire_mon_client.h"
+
+#include <functional>
+#include <optional>
+
+class OperatorInterface;
+class Progress;
+class ReferenceData;
+class StationState;
+class SystemEventSink;
+
+/// The GUI thread's side of the exchange with the municipal fire-monitoring service, and of what the workstations tell
+/// each other through INTER_WS_SETTS: the state of that exchange and the server's indicators.
+/// Every workstation of both editions has one, whether the exchange is started or not.
+class FireMonitoring {
+public:
+    /// On the server: whether the station server is on and the client of that number is connected to it.
+    using ClientPresence = std::function<bool(quint8 workstation)>;
+
+    FireMonitoring(StationState& state, ReferenceData& data, SystemEventSink& events, ClientPresence isClientConnected);
+
+    /// Only for a station that was started with "-sc". Does nothing in the basic edition.
+    void Start();
+    /// Breaks off the request under way. Call it before the database closes.
+    void Stop();
+
+    /// Every 100 ms, but not while objects are being imported. On the server it publishes `m_IndicForCli` of the
+    /// reference data.
+    void FireMon_SelectAndMarkSent();
+
+    /// Reloads what has changed in the database, under a progress window that shows only when that takes long, and then
+    /// takes the triggers. False when the station does not work or the reload failed.
+    bool CheckSomeChangesInDB_and_Reload(OperatorInterface& ui);
+    /// After a reload, on the server: journals the loss and the return of the service that some workstation has noted.
+    void TakeFireMonTriggers();
+
+private:
+    bool IsStarted() const;
+    void PublishIndicators();
+    void WatchExchangeWorkstation(const s_FireMonConnSetts& settings);
+    void RecordExchangeState();
+    void MarkSent();
+    void SelectObjects();
+    void SelectEvents();
+
+    StationState& m_state;
+    ReferenceData& m_data;
+    SystemEventSink& m_events;
+    const ClientPresence m_isClientConnected;
+
+    s_TickTimer m_indicatorsTimer = s_TickTimer::Expired(5s);
+    s_TickTimer m_watchTimer = s_TickTimer::Expired(10s);
+    s_TickTimer m_exchangeTimer = s_TickTimer::Expired(1s);
+    bool m_FireMonWsConnected = true;
+    bool m_FireMonLastWrittenOk = false;
+    /// The highest event handed to the client. A newer row goes out even when its time is not above the mark: it was
+    /// written within the same millisecond, or the clock was set back.
+    std::optional<qint64> m_lastSelectedId;
+
+    CThread_FIREMONITORING_client m_client;
+};

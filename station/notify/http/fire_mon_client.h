@@ -1,0 +1,58 @@
+#pragma once
+
+#include "common/locked_queue.h"
+#include "common/tick_timer.h"
+#include "station/notify/http/fire_mon_records.h"
+#include "station/notify/worker_thread.h"
+
+#include <atomic>
+
+/// One kind of record on its way to the service. The GUI thread fills `queue` only when it is empty, and the client
+/// empties it only when the batch is settled, so batches pass whole.
+template <typename Item>
+struct FireMonStream {
+    s_LockedQueue<Item> queue{kWholeQueue};
+    /// What the service has taken and the database does not know of yet.
+    s_LockedQueue<Item> sent{kWholeQueue};
+    /// The latest time of all settled batches; the next selection starts after it.
+    std::atomic<TimeKey> mark = 0;
+};
+
+/// Posts objects, events and pings to the fire-monitoring service, and keeps both marks in a file across restarts.
+class CThread_FIREMONITORING_client {
+public:
+    /// `exchangeOk` is set after every request: whether the service answered 200.
+    CThread_FIREMONITORING_client(const s_MutexedValue<s_FireMonConnSetts>& settings, s_MutexedBool& exchangeOk);
+
+    void StartThread();
+    void StopThread();
+
+    void SetThisWorkstation(quint8 number) { m_thisWorkstation = number; }
+    /// The settings allow the exchange here and have not changed for a second.
+    bool IsActive() const { return m_FireMonActive; }
+
+    FireMonStream<s_FireMonObjectDescribe>& Objects() { return m_objects; }
+    FireMonStream<s_FireMonObjectEvent>& Events() { return m_events; }
+
+private:
+    void Run(const std::stop_token& stop);
+    void RunCycle(const std::stop_token& stop);
+    template <typename Item>
+    void PostBatch(FireMonStream<Item>& stream, const QString& path, const std::stop_token& stop);
+    int Post(const QString& path, const QByteArray& body, const std::stop_token& stop);
+    void LoadState();
+    void SaveState() const;
+
+    const s_MutexedValue<s_FireMonConnSetts>& m_sharedSettings;
+    s_MutexedBool& m_exchangeOk;
+    std::atomic<quint8> m_thisWorkstation = 0;
+    std::atomic<bool> m_FireMonActive = false;
+    FireMonStream<s_FireMonObjectDescribe> m_objects;
+    FireMonStream<s_FireMonObjectEvent> m_events;
+
+    // Used by the thread alone.
+    s_FireMonConnSetts m_settings;
+    s_TickTimer m_ping;
+
+    CThread_xxxx m_thread;
+};

@@ -1,0 +1,21 @@
+#pragma once
+
+// What the fire-monitoring exchange reads from and writes to OBJECTS and MESS_LOG. Everything throws DatabaseError.
+//
+// A batch is oldest first and never ends inside a run of equal times, since the next one starts after its last time.
+// It holds at most 500 objects or 2500 events, unless one such run alone is longer.
+
+#include "station/notify/http/fire_mon_records.h"
+
+#include <map>
+
+class Database;
+
+std::vector<s_FireMonObjectDescribe> SelectFireMonObjects(Database& db, TimeKey after,
+                                                          const std::map<qint16, QString>& objectTypes);
+/// Unsent events later than `after`, and those whose id is above `afterId` whatever their time.
+std::vector<s_FireMonObjectEvent> SelectFireMonEvents(Database& db, TimeKey after, qint64 afterId);
+
+/// An object that has been edited since keeps its newer time, and so is selected again.
+void MarkFireMonObjectsSent(Database& db, const std::vector<s_FireMonObjectDescribe>& objects, TimeKey mark);
+void MarkFireMonEventsSent(Database& db, const std::vector<s_FireMonObjectEvent>& events);

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <exception>
+
+/// Why a mail did not leave.
+class ECSmtp : public std::exception {
+public:
+    enum Code {
+        SendFailed = 102,
+        ReceiveFailed = 103,
+        ConnectFailed = 104,
+        UnknownHost = 105,
+        NoSender = 201,
+        NoLogin = 204,
+        NoPassword = 205,
+        BadDigestChallenge = 207,
+        NoPeerAddress = 208,
+        NoRecipient = 209,
+        MailFromRefused = 300,
+        EhloRefused = 301,
+        AuthPlainRefused = 302,
+        AuthLoginRefused = 303,
+        AuthCramMd5Refused = 304,
+        AuthDigestMd5Refused = 305,
+        DigestRefused = 306,
+        DataRefused = 307,
+        QuitRefused = 308,
+        RecipientRefused = 309,
+        BodyRefused = 310,
+        ConnectionClosed = 400,
+        NotResponding = 402,
+        ConnectTimeout = 403,
+        BadPassword = 406,
+        LoginRefused = 407,
+        ReplyTooLong = 408,
+        StartTlsRefused = 413,
+        TlsProblem = 414,
+        StartTlsNotOffered = 416,
+        NoKnownAuthMethod = 417,
+    };
+
+    explicit ECSmtp(Code code) : m_code(code) {}
+
+    static const char* ErrorText(Code code);
+    Code GetCode() const { return m_code; }
+    const char* what() const noexcept override { return ErrorText(m_code); }
+
+private:
+    Code m_code;
+};
