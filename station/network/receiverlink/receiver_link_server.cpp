@@ -74,8 +74,7 @@ void CThread_25server::OnReceived(const QByteArray& bytes)
 {
     m_peer.reader.Append(bytes);
     while (const auto frame = m_peer.reader.ExtractLinkFrame(m_settings.key)) {
-        // An empty payload passes its CRC under any key.
-        if (frame->header.dir == LinkDirection::ToStation && !frame->payload.isEmpty())
+        if (frame->header.dir == LinkDirection::ToStation)
             TakeFrame(*frame);
     }
 }

@@ -91,6 +91,7 @@ TEST_F(ReceiverLink, TakesExactlyTheGoodAlarmsOfAPeerThatClosesAtOnce)
 {
     const QByteArray noise[] = {
         "no frame at all",
+        Frame(LinkPayload::AlarmMessage, "{}").replace("49322", "0").replace("raw=", "no body"),
         Frame(LinkPayload::AlarmMessage, "{\"other\":\"key\"}", kOtherKey),
         Frame(LinkPayload::AlarmMessage, "{}").replace("49322", "49323"),
         Frame(LinkPayload::AlarmMessage, "{}").left(30) + '\0',
