@@ -2,11 +2,17 @@
 
 #include <QByteArray>
 
+#include <chrono>
+
 namespace platform {
 
 /// Lets as many connections wait on a listening socket as the system allows. Qt asks for only 50, which turns
 /// devices away when hundreds of them come back at once.
 void WidenListenBacklog(qintptr listeningSocket);
+
+/// Blocks until the peer's system has confirmed all that was written to the connection, but no longer than `limit` of
+/// real time. Returns how many bytes are still unconfirmed.
+int WaitUntilConfirmed(qintptr connectedSocket, std::chrono::milliseconds limit);
 
 /// A second handle on a connection. Qt closes its own the moment a write fails, and the bytes that had arrived but
 /// were not yet read would go with it. The connection stays open for as long as this handle lives.

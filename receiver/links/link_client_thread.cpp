@@ -49,7 +49,10 @@ void CLinkClientThread::OnStopping()
     const s_TickTimer limit(kExitDrainTime);
     while (Connection().FlushWait(limit.TimeToExpiry()) && !limit.IsExpired() && SendOldest()) {
     }
-    if (const qint64 unsent = Connection().UnsentBytes(Connection().Uid()); unsent > 0)
+    const qint64 lost = Connection().WaitForDelivery(Connection().Uid(), limit.GetRemaining());
+    if (lost > 0)
         qWarning("exit: %s:%d did not take the last %lld bytes", qUtf8Printable(Endpoint().host), Endpoint().port,
-                 unsent);
+                 lost);
+    // Closing over unread input would reset the connection instead of ending it.
+    Waker().Wait(0ms);
 }

@@ -1,5 +1,6 @@
 #include "receiver/transport/socket_container.h"
 
+#include "platform/sockets.h"
 #include "receiver/transport/loop_waker.h"
 
 #include <QTcpSocket>
@@ -99,6 +100,13 @@ qint64 CTcpServerVyx_container::UnsentBytes(SOCK_UID uid) const
 {
     const auto found = m_sockets.find(uid);
     return found == m_sockets.end() ? 0 : found->second.socket->bytesToWrite();
+}
+
+qint64 CTcpServerVyx_container::WaitForDelivery(SOCK_UID uid, std::chrono::milliseconds limit)
+{
+    if (!IsConnected(uid))
+        return 0;
+    return UnsentBytes(uid) + platform::WaitUntilConfirmed(m_sockets.at(uid).socket->socketDescriptor(), limit);
 }
 
 SockUids CTcpServerVyx_container::CloseDeadSockets()

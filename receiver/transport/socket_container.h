@@ -38,6 +38,10 @@ public:
     void WriteIfSilent(SOCK_UID uid, const QByteArray& keepAlive = "_");
     /// Written, but not yet taken by the system.
     qint64 UnsentBytes(SOCK_UID uid) const;
+    /// Blocks until the peer has confirmed what the system has taken, or `limit` has passed. Returns how many written
+    /// bytes have not reached it. Do this before closing: if the peer speaks to a closed socket, the system resets
+    /// the connection and throws away what it has not sent.
+    qint64 WaitForDelivery(SOCK_UID uid, std::chrono::milliseconds limit);
 
     /// Removes the sockets whose connection has ended. One stays until its last bytes have been read and the
     /// owner has consumed them, or has peeked at them and consumed nothing.

@@ -1,0 +1,206 @@
+#include "receiver/links/protocol_relay.h"
+#include "receiver/links/receiver_relay.h"
+#include "receiver/transport/packet_queue.h"
+#include "tests/support/pseudo_terminal.h"
+#include "tests/support/receiver/tcp_peer.h"
+#include "tests/support/test_clock.h"
+
+namespace {
+
+const QByteArray kHeartbeat = "1011" + QByteArray(11, ' ') + '@' + QByteArray(4, ' ') + '\x14';
+
+s_relay_link Over(const TcpPeer& peer)
+{
+    return {.mode = e_relay_mode::Tcp, .tcp_port = peer.Port()};
+}
+
+s_relay_link Over(const PseudoTerminal& line)
+{
+    return {.mode = e_relay_mode::Com, .com_name = line.PortName()};
+}
+
+class ProtocolRelay : public testing::Test {
+protected:
+    ProtocolRelay() { m_relay.start(); }
+
+    /// The wake-up covers a relay that was just choosing how long to sleep.
+    void Skip(std::chrono::milliseconds span)
+    {
+        m_clock.Advance(span);
+        m_relay.Wake();
+    }
+
+    bool AdvanceUntilUp(bool up)
+    {
+        return WaitFor([&] {
+            Skip(20ms);
+            return m_relay.IsUp() == up;
+        });
+    }
+
+    bool AwaitUp()
+    {
+        return WaitFor([&] { return m_relay.IsUp(); });
+    }
+
+    template <typename Line>
+    static QByteArray WhatComesShortly(Line& line)
+    {
+        RunEventsFor(100ms);
+        return line.ReadAvailable();
+    }
+
+    TestClock m_clock;
+    TcpPeer m_peer;
+    PseudoTerminal m_line;
+    CRetransCID_thread m_relay;
+};
+
+TEST_F(ProtocolRelay, HoldsEntriesWhileOffOrDownAndSendsThemInOrder)
+{
+    m_relay.Queue().PushAll({"one ", "two "});
+    m_relay.SetLink(Over(m_peer));
+    EXPECT_EQ(AwaitBytes(m_peer, 8), "one two ");
+
+    m_peer.GoAway();
+    ASSERT_TRUE(AdvanceUntilUp(false));
+    m_relay.Queue().Push("three");
+    m_peer.Listen();
+    ASSERT_TRUE(AdvanceUntilUp(true));
+    EXPECT_EQ(AwaitBytes(m_peer, 5), "three");
+}
+
+TEST_F(ProtocolRelay, IgnoresATalkingPeerAndNudgesASilentOne)
+{
+    m_relay.SetLink(Over(m_peer));
+    ASSERT_TRUE(WaitFor([&] { return m_relay.IsUp() && m_peer.IsConnected(); }));
+    Skip(40s);
+    m_peer.Send("\x06");
+    EXPECT_EQ(WhatComesShortly(m_peer), "");
+    Skip(40s);
+    EXPECT_EQ(WhatComesShortly(m_peer), "");
+    Skip(21s);
+    EXPECT_EQ(AwaitBytes(m_peer, 1), "_");
+}
+
+TEST_F(ProtocolRelay, ReconnectsForANewModeOrAddressButNotForTheOtherModesFields)
+{
+    auto link = Over(m_peer);
+    m_relay.SetLink(link);
+    ASSERT_TRUE(AwaitUp());
+    link.com_name = m_line.PortName();
+    m_relay.SetLink(link, 500ms);
+    m_relay.Queue().Push("a");
+    EXPECT_EQ(AwaitBytes(m_peer, 1), "a");
+    EXPECT_EQ(m_peer.ConnectionCount(), 1);
+
+    m_relay.SetLink(Over(m_line));
+    ASSERT_TRUE(WaitFor([&] { return !m_peer.IsConnected(); }));
+    m_relay.Queue().Push("b");
+    EXPECT_EQ(AwaitBytes(m_line, 1), "b");
+
+    TcpPeer other;
+    m_relay.SetLink(Over(other));
+    ASSERT_TRUE(WaitFor([&] { return other.IsConnected(); }));
+    m_relay.Queue().Push("c");
+    EXPECT_EQ(AwaitBytes(other, 1), "c");
+
+    m_relay.SetLink({});
+    EXPECT_TRUE(WaitFor([&] { return !m_relay.IsUp() && !other.IsConnected(); }));
+}
+
+TEST_F(ProtocolRelay, PacesSerialLinesAndBeatsAfterThirtyIdleSeconds)
+{
+    m_relay.SetLink(Over(m_line), 200ms);
+    ASSERT_TRUE(AwaitUp());
+    m_relay.Queue().PushAll({"a", "b"});
+    for (const char* expected : {"a", "b"}) {
+        Skip(199ms);
+        EXPECT_EQ(WhatComesShortly(m_line), "");
+        Skip(2ms);
+        EXPECT_EQ(AwaitBytes(m_line, 1), expected);
+    }
+
+    m_line.Write(QByteArray(100000, '\x06'));
+    for (int beat = 0; beat < 2; ++beat) {
+        Skip(29900ms);
+        EXPECT_EQ(WhatComesShortly(m_line), "");
+        Skip(101ms);
+        EXPECT_EQ(AwaitBytes(m_line, 21), kHeartbeat);
+    }
+}
+
+TEST_F(ProtocolRelay, ReopensAnAdapterThatWasUnplugged)
+{
+    m_relay.SetLink(Over(m_line));
+    ASSERT_TRUE(AwaitUp());
+    m_line.Unplug();
+    ASSERT_TRUE(AdvanceUntilUp(false));
+    m_relay.Queue().Push("kept");
+    m_line.Plug();
+    ASSERT_TRUE(AdvanceUntilUp(true));
+    EXPECT_THAT(AwaitBytes(m_line, 4).toStdString(), testing::StartsWith("kept"));
+}
+
+TEST_F(ProtocolRelay, Kyr2000FramesWaitForASlowLineAndHaveNoHeartbeat)
+{
+    CRetransKYR2000_thread relay;
+    QByteArray all;
+    for (int number = 0; number < 4000; ++number) {
+        const QByteArray frame = QByteArray::number(number).rightJustified(100);
+        relay.Queue().Push(frame);
+        all += frame;
+    }
+    relay.SetLink(Over(m_line));
+    relay.start();
+    ASSERT_TRUE(WaitFor([&] { return relay.IsUp(); }));
+    RunEventsFor(200ms);
+    EXPECT_FALSE(relay.Queue().IsEmpty());
+    EXPECT_TRUE(AwaitBytes(m_line, all.size()) == all);
+
+    m_clock.Advance(61s);
+    EXPECT_EQ(WhatComesShortly(m_line), "");
+}
+
+TEST(ProtocolRelayExit, SerialLinesStillGoOutAtTheirPace)
+{
+    PseudoTerminal line;
+    CRetransCID_thread relay;
+    relay.SetLink(Over(line), 50ms);
+    relay.start();
+    ASSERT_TRUE(WaitFor([&] { return relay.IsUp(); }));
+    relay.Queue().PushAll({"a", "b", "c"});
+    relay.Stop();
+    EXPECT_EQ(AwaitBytes(line, 3), "abc");
+}
+
+TEST(ReceiverRelay, DropsPacketsWhileDownAndStartsEachConnectionAtAPacket)
+{
+    const TestClock clock(TestClock::Mode::Running);
+    TcpPeer peer(false);
+    s_packet_queue buffer(64 << 20);
+    CRetrToIpReceiver_thread relay(buffer);
+    relay.SetEndpoint({"127.0.0.1", peer.Port()});
+    relay.StartWithSwitch(true);
+    buffer.Push("lost");
+    ASSERT_TRUE(WaitFor([&] { return buffer.IsEmpty(); }));
+
+    // The connection breaks with a packet half written and more waiting.
+    peer.SetStalled(true);
+    peer.Listen();
+    ASSERT_TRUE(WaitFor([&] { return relay.IsConnected() && peer.IsConnected(); }));
+    for (int count = 0; count < 1000; ++count)
+        buffer.Push(')' + QByteArray(30000, 'x'));
+    RunEventsFor(200ms);
+    EXPECT_FALSE(buffer.IsEmpty());
+    peer.GoAway();
+    ASSERT_TRUE(WaitFor([&] { return buffer.IsEmpty(); }));
+
+    peer.SetStalled(false);
+    peer.Listen();
+    ASSERT_TRUE(WaitFor([&] { return relay.IsConnected(); }));
+    buffer.Push(")new");
+    EXPECT_EQ(AwaitBytes(peer, 4), ")new");
+}
+
+} // namespace
