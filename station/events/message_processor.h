@@ -2,6 +2,7 @@
 
 #include "station/core/records/repeat_window.h"
 #include "station/events/event_context.h"
+#include "station/events/processing/link_losses.h"
 #include "station/events/processing_record.h"
 #include "station/events/texts/loader_row.h"
 #include "station/objects/event_sink.h"
@@ -13,7 +14,7 @@
 #include <memory>
 
 class JournalWriter;
-class s_DevPacketDecoder;
+class ImeiRecorder;
 struct s_ObjEditRequest;
 
 /// What an operator event carries beside its code and object.
@@ -92,8 +93,6 @@ signals:
     void AlarmAwaitsAcknowledgement(s_ObjAddr address);
 
 private:
-    /// A lost link waits a little for its return, unless it has waited already or comes from another workstation.
-    enum class LinkLosses { HoldBack, Write };
     struct Deferred {
         s_MessForProcessing message;
         LinkLosses linkLosses;
@@ -105,6 +104,7 @@ private:
     void ProcessEvent(s_MessForProcessing& message);
     void ProcessAcknowledgement(s_MessForProcessing& message);
     bool MayAcknowledge(const s_MessForProcessing& message) const;
+    s_MessForProcessing MakeAcknowledgement(const CJournalElement& row) const;
 
     void ProcessDeviceMessage(s_MessForProcessing& message, LinkLosses linkLosses);
     void ProcessDecoded(s_MessForProcessing& message, LinkLosses linkLosses);
@@ -112,10 +112,13 @@ private:
     void MarkRepeatAndIgnored(s_MessForProcessing& message, bool isLinkLoss);
     void NoteArrival(s_MessForProcessing& message, const QDateTime& arrival);
     bool IsToBeJournaled(const s_MessForProcessing& message) const;
-    void AnnounceLampChanges();
+    void NoteWritten(const s_MessForProcessing& message);
+    qint64 EndOfWork();
 
     EventContext m_context;
+    PendingLinkLosses m_linkLosses;
     std::unique_ptr<JournalWriter> m_writer;
+    std::unique_ptr<ImeiRecorder> m_imeis;
     RepeatMap m_repeats;
     std::deque<Deferred> m_deferred;
     bool m_processing = false;

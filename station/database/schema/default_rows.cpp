@@ -13,8 +13,8 @@ void WriteMessageType(Database& db, int code, SeedColor color, int needsQuit, co
                       const QString& loaderText)
 {
     db.Execute("update or insert into MESS_TYPES (MESS_TYPE, COLOR, IS_QUIT, DEF_IS_QUIT, MESS_TEXT, DEF_MESS_TEXT, "
-               "LOADER_TEXT, MESS_IS_TEMP) values (?, ?, ?, ?, ?, ?, ?, 0) matching (MESS_TYPE)",
-               {code, color, needsQuit, needsQuit, text, text, loaderText});
+               "LOADER_TEXT, LASTCHANGETIME_UTC, MESS_IS_TEMP) values (?, ?, ?, ?, ?, ?, ?, ?, 0) matching (MESS_TYPE)",
+               {code, color, needsQuit, needsQuit, text, text, loaderText, GetUtcNowTimeKey()});
 }
 
 void DB_InitialContent_ActionCodes(Database& db, TimeKey now)

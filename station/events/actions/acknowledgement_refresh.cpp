@@ -2,8 +2,8 @@
 
 #include "station/core/text/text_helpers.h"
 #include "station/database/station_state.h"
-#include "station/events/journal/journal_element.h"
 #include "station/objects/reference_data.h"
+#include "station/objects/storage/object_rows.h"
 
 Status safe_RefreshObjectQuiting_ID(StationState& state, ReferenceData& data, QString& mark)
 {
@@ -16,7 +16,7 @@ Status safe_RefreshObjectQuiting_ID(StationState& state, ReferenceData& data, QS
     const Status read = TryDatabase([&] {
         firstWaiting = db.QueryInt("select MESSAGE_ID from pr_GET_MIN_NONQUITED_ID(?)", {firstWaiting}, firstWaiting);
         db.ForEach("select NOMER, RAZDEL from pr_GET_QUITING_REFRESH_LIST(?)", {firstWaiting}, [&](const Row& row) {
-            const s_ObjAddr address = ReadNomerRazdelFromRecordset(row);
+            const s_ObjAddr address = ValidAddressOfRow(row);
             if (data.IsObjectOfWorkstation(address, state.Workstation()))
                 waiting.insert(address);
         });

@@ -223,6 +223,20 @@ JournalInsert CZorvanNView_ProMes_SendMesToBaseLog_NAU__SaveType_A_toBase(EventC
     return row;
 }
 
+JournalInsert RowOfOperatorEvent(const EventContext& context, const s_MessForProcessing& record,
+                                 const s_MessOutcome& outcome)
+{
+    const CObjectCondition* object = context.data.m_Objects.m_a_ConditionsNP_GetRawPtr(record.m_Addr);
+    JournalInsert row = RowOfOutcome(record, outcome, record.m_wCode, object);
+    const bool namesZone = record.m_wCode >= kOperZoneSwitchedOn;
+    row.DATAWORD = namesZone ? record.m_byZone : record.m_wValue16;
+    row.GBR_NUM_ZN = record.m_wValue8;
+    row.OPERID = record.OperatorNumber();
+    row.M_TIME_DEV_WAS_NULL = true;
+    row.NEW_COD_X77_MESS = object && object->m_bLastMessShser ? kNewCodingMark : 0;
+    return row;
+}
+
 void CZorvanNView_ProMes_SendMesToBaseLog_NAU__PutToBottomTable(EventContext& context,
                                                                 const s_MessForProcessing& record,
                                                                 const QDateTime& time, s_MessOutcome& outcome)

@@ -20,6 +20,10 @@ JournalInsert CZorvanNView_ProMes_SendMesToBaseLog_NAU__SaveType_A_toBase(EventC
                                                                           const s_MessForProcessing& record,
                                                                           s_MessOutcome& outcome);
 
+/// The row of an operator event, after its command has been carried out.
+JournalInsert RowOfOperatorEvent(const EventContext& context, const s_MessForProcessing& record,
+                                 const s_MessOutcome& outcome);
+
 /// Adds a zone event or a violated schedule to the bottom table; arming and disarming take the object out of it.
 void CZorvanNView_ProMes_SendMesToBaseLog_NAU__PutToBottomTable(EventContext& context,
                                                                 const s_MessForProcessing& record,

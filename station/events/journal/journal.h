@@ -32,7 +32,10 @@ public:
     /// Puts out the red lamps of objects whose waiting rows have left the journal. Call it twice a second.
     void CorrectRedLamps();
 
-    bool IsGroupFilterOn() const { return m_groupFilterOn; }
+    /// On a client: takes over the packed lamp states that the server has sent. False when they are broken.
+    bool ApplyServerLampStates(const QByteArray& packed);
+
+    bool IsGroupFilterOn() const { return m_journalRows.Filter().workstationOn; }
     /// While it is on, as at the start, only the objects of this workstation's groups are shown.
     void SetGroupFilter(bool on);
     /// True for an object that this workstation serves, and for an address without an object.
@@ -57,16 +60,14 @@ private:
     void ApplyAcknowledgements(const std::vector<Acknowledgement>& acknowledgements);
     void LoadNewRows();
     void AddLoadedRows(std::vector<CJournalElement> oldestFirst);
-    void ReportOnce(const QString& heading, const Status& status, bool& reported);
+    void RunLoadStep(void (Journal::*step)(), const QString& heading, bool& failureReported);
 
     StationState& m_state;
     ReferenceData& m_data;
     OperatorInterface& m_operator;
     CWatcherGridArray m_journalRows;
     CWatcherBottomGridArray m_bottomRows;
-    bool m_groupFilterOn = true;
-    TimeKey m_editMark = 0; ///< The latest MESS_LOG_EDITING_UTC that has been taken over.
-    QString m_firstUnquitedMark;
+    QString m_firstUnquitedMark; ///< The id from which the red lamps are looked for.
     bool m_loading = false;
     bool m_refreshFailureReported = false;
     bool m_loadFailureReported = false;

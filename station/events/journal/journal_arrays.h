@@ -1,6 +1,7 @@
 #pragma once
 
 #include "station/events/journal/journal_element.h"
+#include "station/objects/reload/change_list.h"
 
 #include <QHash>
 #include <QObject>
@@ -96,8 +97,10 @@ public:
     /// Oldest first.
     std::vector<CJournalElement> UnquitedOfObject(s_ObjAddr address) const;
 
-    /// Rows that do not wait for acknowledgement are not touched.
-    void ApplyQuitings(const std::vector<Acknowledgement>& acknowledgements);
+    /// Of all waiting rows, also those of other workstations, which the filter may bring into view later.
+    std::optional<MessageIdRange> WaitingRange() const;
+    /// Rows that do not wait for acknowledgement are not touched. Returns the objects of those that were.
+    std::set<s_ObjAddr> ApplyQuitings(const std::vector<Acknowledgement>& acknowledgements);
     /// Whether a waiting row has left since the last call.
     bool TakeChangedFlag() { return std::exchange(m_changed, false); }
 
@@ -106,7 +109,8 @@ private:
     void Forget(const CJournalElement& element) override;
 
     RowTest m_isForThisWorkstation;
-    std::map<qint64, CJournalElement*> m_unquited;
+    std::map<qint64, CJournalElement*> m_waiting;        ///< Every row that waits, whichever workstation it is for.
+    std::map<qint64, const CJournalElement*> m_unquited; ///< Those of them that are for this one.
     QHash<s_ObjAddr, int> m_unquitedPerObject;
     bool m_changed = false;
 };

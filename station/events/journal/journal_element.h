@@ -107,8 +107,6 @@ struct CJournalElement {
 /// The columns of MESS_LOG that `ReadJournalElement` needs, separated by commas.
 QString JournalColumnList();
 CJournalElement ReadJournalElement(const Row& row);
-/// The null address when NOMER or RAZDEL is NULL or the pair is not valid.
-s_ObjAddr ReadNomerRazdelFromRecordset(const Row& row);
 /// From MESSAGE_ID, NOMER, RAZDEL, QUIT_DATE, QUIT_REASON and OPERID.
 Acknowledgement ReadQuitFieldsFromRecordset(const Row& row);
 

@@ -1,0 +1,267 @@
+#include "station/events/journal/journal.h"
+
+#include "common/tick_timer.h"
+#include "station/core/codec/lz.h"
+#include "station/core/operator_interface.h"
+#include "station/database/station_state.h"
+#include "station/events/actions/acknowledgement_refresh.h"
+#include "station/events/actions/object_matching.h"
+#include "station/objects/event_codes.h"
+#include "station/objects/lamps/lamp_sync.h"
+#include "station/objects/reference_data.h"
+
+#include <QScopedValueRollback>
+
+namespace {
+
+constexpr auto kBannerDelay = 3s;
+constexpr int kMaxLampListSize = 16 << 20;
+
+// Workstations stamp acknowledgements by their own clocks and commit them in any order, so a refresh looks a little
+// further back than the latest stamp it has seen.
+constexpr int kAcknowledgementOverlapSeconds = 60;
+
+constexpr auto kQuitColumns = "MESSAGE_ID,MESS_LOG_EDITING_UTC,QUIT_DATE,NOMER,RAZDEL,QUIT_REASON,OPERID";
+
+} // namespace
+
+Journal::Journal(StationState& state, ReferenceData& data, OperatorInterface& operatorInterface)
+    : m_state(state), m_data(data), m_operator(operatorInterface),
+      m_journalRows(state.m_settings.m_dwdRowsInWatcherGrid, [this](const CJournalElement& element) {
+          const bool isHidden =
+              element.code == kSysPanelNotConnected && m_state.m_settings.m_bDontShow_PULT_NE_PODKLU4EN;
+          return !isHidden && CheckIsJEForThisWS_whenShowLog(element);
+      })
+{
+    m_journalRows.SetFilter({.workstationOn = true});
+}
+
+bool Journal::MayLoad() const
+{
+    const bool showsJournal =
+        m_state.IsServer() || (m_state.IsClient() && !m_state.m_settings.m_bEdiObjectsOnly_dntshow__log_Nmessz);
+    return showsJournal && m_state.IsDataReady() && !m_state.m_bSoftRestart && !m_loading;
+}
+
+void Journal::safe_LoadNewWatcherMessagesFromBase()
+{
+    // Also where nothing is loaded: a mark that stayed would keep the reference tables from being polled.
+    m_data.m_db_changes_list.newMessages.changed = false;
+    m_data.m_db_changes_list.acknowledgements.changed = false;
+    if (!MayLoad())
+        return;
+
+    const QScopedValueRollback loading(m_loading, true);
+    m_journalRows.SetMaxCount(m_state.m_settings.m_dwdRowsInWatcherGrid);
+    RunLoadStep(&Journal::RefreshAcknowledgements, "ОШИБКА1:", m_refreshFailureReported);
+    RunLoadStep(&Journal::LoadNewRows, "ОШИБКА10:", m_loadFailureReported);
+}
+
+/// A failure is reported when it begins, not every second while it lasts.
+void Journal::RunLoadStep(void (Journal::*step)(), const QString& heading, bool& failureReported)
+{
+    QString failure;
+    try {
+        (this->*step)();
+    } catch (const DatabaseError& error) {
+        failure = heading + "\r\nsafe_LoadNewWatcherMessagesFromBase()\r\nтекст ошибки в оригинале:\r\n" + error.Text();
+    } catch (const std::bad_alloc&) {
+        failure = "ошибка при загрузке всех записей в память";
+    }
+    if (!failure.isEmpty() && !failureReported)
+        m_operator.Notify({.text = failure, .severity = Severity::Error});
+    failureReported = !failure.isEmpty();
+}
+
+void Journal::RefreshAcknowledgements()
+{
+    const auto waiting = m_journalRows.WaitingRange();
+    if (!waiting)
+        return;
+
+    ChangeCounter& mark = m_data.m_db_changes_list.acknowledgements;
+    const TimeKey since = SystemTimeToTimeKey(TimeKeyToSystemTime(mark.value).addSecs(-kAcknowledgementOverlapSeconds));
+    static const QString sql =
+        QString("select %1 from MESS_LOG where MESSAGE_ID between ? and ? and MESS_LOG_EDITING_UTC > ?")
+            .arg(kQuitColumns);
+
+    std::vector<Acknowledgement> acknowledgements;
+    TimeKey latest = 0;
+    m_state.m_db.ForEach(sql, {waiting->first, waiting->last, since}, [&](const Row& row) {
+        acknowledgements.push_back(ReadQuitFieldsFromRecordset(row));
+        latest = std::max(latest, row.Int64("MESS_LOG_EDITING_UTC"));
+    });
+    mark.Raise(latest);
+    ApplyAcknowledgements(acknowledgements);
+}
+
+void Journal::ApplyAcknowledgements(const std::vector<Acknowledgement>& acknowledgements)
+{
+    const std::set<s_ObjAddr> touched = m_journalRows.ApplyQuitings(acknowledgements);
+    for (const s_ObjAddr address : touched)
+        m_data.m_Objects.m_a_LampsNP_SetIsNotQuited(address, m_journalRows.HasUnquitedOfObject(address));
+    if (!touched.empty())
+        emit LampsChanged();
+}
+
+void Journal::LoadNewRows()
+{
+    const QString sql = QString("select first %1 %2 from MESS_LOG where MESSAGE_ID > ? order by MESSAGE_ID desc")
+                            .arg(m_journalRows.MaxCount())
+                            .arg(JournalColumnList());
+    const s_TickTimer patience(kBannerDelay);
+    std::unique_ptr<Banner> banner;
+    std::vector<CJournalElement> rows;
+    m_state.m_db.ForEach(sql, {m_journalRows.LastItemId().value_or(0)}, [&](const Row& row) {
+        rows.push_back(ReadJournalElement(row));
+        if (!banner && patience.IsExpired())
+            banner = m_operator.ShowBanner("Загрузка сообщений\r\nиз базы данных\r\nв память");
+    });
+    if (rows.empty())
+        return;
+
+    m_data.m_db_changes_list.newMessages.Raise(rows.front().id);
+    std::ranges::reverse(rows);
+    AddLoadedRows(std::move(rows));
+}
+
+void Journal::AddLoadedRows(std::vector<CJournalElement> oldestFirst)
+{
+    std::map<s_ObjAddr, DeviceCoding> codings;
+    std::set<s_ObjAddr> alarmed;
+    const qint64 firstId = oldestFirst.front().id;
+    for (const CJournalElement& row : oldestFirst) {
+        if (row.kind == kMessKindDevice)
+            codings[row.address] = {row.newCoding, static_cast<quint16>(row.region), row.regionGroup};
+        if (row.QuitReasonIs4())
+            alarmed.insert(row.address);
+    }
+    m_journalRows.AddItems(std::move(oldestFirst));
+    CZorvanNView_CorrectShserFlag_ofObjectInList(m_data.m_Objects, codings);
+
+    // The acknowledgement of an object's older row may have put its lamp out while this one was not loaded yet.
+    for (const s_ObjAddr address : alarmed) {
+        if (m_journalRows.HasUnquitedOfObject(address))
+            m_data.m_Objects.m_a_LampsNP_SetIsNotQuited(address, true);
+    }
+    emit LampsChanged();
+
+    const bool cursorFollows = m_state.m_settings.m_bAutoSetWatcherCursorOnTop_byNewMess &&
+                               !m_state.m_bStartInProgress && !m_journalRows.Filter().objectOn;
+    if (const qint64 newest = m_journalRows.LastUnquitedId().value_or(0); cursorFollows && newest >= firstId)
+        emit CursorWanted(newest);
+}
+
+void Journal::Reload()
+{
+    if (m_loading)
+        return;
+    const auto banner = m_operator.ShowBanner("Загрузка сообщений\r\nиз Базы Данных\r\nв память (подождите)");
+    m_journalRows.Clear();
+    m_journalRows.TakeChangedFlag();
+    m_data.m_db_changes_list.newMessages = {};
+    m_data.m_db_changes_list.acknowledgements = {};
+    if (const Status status = safe_RefreshObjectQuiting_ID(m_state, m_data, m_firstUnquitedMark); !status)
+        m_operator.Notify({.text = status.Reason(), .severity = Severity::Error});
+    safe_LoadNewWatcherMessagesFromBase();
+    emit LampsChanged();
+}
+
+Result<bool> Journal::Acknowledge(const Acknowledgement& acknowledgement)
+{
+    Database& db = m_state.m_db;
+    ChangeCounter& mark = m_data.m_db_changes_list.acknowledgements;
+    const TimeKey stamp = mark.NextChangeTime();
+    try {
+        const int changed =
+            db.Execute("update MESS_LOG set MESS_LOG_EDITING_UTC=?, QUIT_DATE=?, QUIT_REASON=?, OPERID=? "
+                       "where MESSAGE_ID=? and QUIT_REASON + 0 = ?",
+                       {stamp, acknowledgement.time, acknowledgement.reason, acknowledgement.operatorNumber,
+                        acknowledgement.id, kQuitAwaited});
+        if (changed > 0) {
+            mark.Raise(stamp);
+            ApplyAcknowledgements({acknowledgement});
+            return true;
+        }
+        // Another workstation was first.
+        if (const auto row = db.QueryRow(QString("select %1 from MESS_LOG where MESSAGE_ID=?").arg(kQuitColumns),
+                                         {acknowledgement.id}))
+            ApplyAcknowledgements({ReadQuitFieldsFromRecordset(*row)});
+        return false;
+    } catch (const DatabaseError& error) {
+        return Failure{error.Text()};
+    }
+}
+
+void Journal::CorrectRedLamps()
+{
+    if (!MayLoad() || !m_journalRows.TakeChangedFlag())
+        return;
+    // The lamps of the newest alarms are red before their rows are in memory.
+    safe_LoadNewWatcherMessagesFromBase();
+    if (m_loadFailureReported)
+        return;
+    m_data.m_Objects.CorrectRedOfNonquitedLampsByFlagOfDeletedRecords(m_journalRows.UnquitedObjects());
+    emit LampsChanged();
+}
+
+bool Journal::ApplyServerLampStates(const QByteArray& packed)
+{
+    const auto list = ARCH::LZ::DecompressVector(packed, kMaxLampListSize);
+    if (!list || !m_state.m_bDataLoaded ||
+        !m_a_ConditionsNP_lampsyncro_bin_ParseObjectsListAndSetToLamps(m_data.m_Objects, m_state.Workstation(), *list))
+        return false;
+    emit LampsChanged();
+    return true;
+}
+
+void Journal::SetGroupFilter(bool on)
+{
+    s_GridObjectFilter filter = m_journalRows.Filter();
+    filter.workstationOn = on;
+    m_journalRows.SetFilter(filter);
+    safe_LoadNewWatcherMessagesFromBase();
+}
+
+bool Journal::PassesGroupFilter(s_ObjAddr address) const
+{
+    const CObjectCondition* object = m_data.m_Objects.m_a_ConditionsNP_GetRawPtr(address);
+    return !object || m_data.m_a_ObjGroups.ObjGroups_IsWsInGroup(m_state.Workstation(), object->WORKSTATION, true,
+                                                                 IsGroupFilterOn());
+}
+
+bool Journal::CheckIsJEForThisWS_whenShowLog(const CJournalElement& element) const
+{
+    return PassesGroupFilter(element.address);
+}
+
+void Journal::AddJournalItemLocked(const CJournalElement& element)
+{
+    const auto identity = [](const CJournalElement& row) {
+        return std::tie(row.address, row.code, row.dataWord, row.contactId, row.channelPri);
+    };
+    m_bottomRows.RemoveIf([&](const CJournalElement& row) { return identity(row) == identity(element); });
+    m_bottomRows.AddItem(element);
+}
+
+void Journal::SetObjectQuitedMark(s_ObjAddr address, bool reload)
+{
+    if (address.IsNull())
+        return;
+    // A disarming under duress must not wipe the hidden alarm that came with it.
+    m_bottomRows.RemoveIf([address, reload](const CJournalElement& row) {
+        return row.address == address && (reload || row.code != kMessHiddenAlarm);
+    });
+    if (CObjectCondition* object = m_data.m_Objects.m_a_ConditionsNP_GetRawPtr(address))
+        object->Set(ObjectLiveFlag::InBottomTable, false);
+    if (reload) {
+        safe_LoadNewWatcherMessagesFromBase();
+        emit LampsChanged();
+    }
+}
+
+void Journal::SetObjectQuitedMark_Locked(s_ObjAddr address, bool reload)
+{
+    if (!m_state.m_msgKindHold.GetByLetter(kMessKindIdle))
+        SetObjectQuitedMark(address, reload);
+}

@@ -1,0 +1,501 @@
+#include "station/events/message_processor.h"
+
+#include "station/database/station_state.h"
+#include "station/events/actions/object_matching.h"
+#include "station/events/decoder/packet_decoder.h"
+#include "station/events/journal/journal.h"
+#include "station/events/processing/forwarding.h"
+#include "station/events/processing/imei_recorder.h"
+#include "station/events/processing/journal_writer.h"
+#include "station/objects/object_edit_request.h"
+#include "station/objects/object_supervision.h"
+#include "station/objects/reference_data.h"
+
+#include <QMetaMethod>
+#include <QScopeGuard>
+#include <QScopedValueRollback>
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+constexpr auto kStopEventsWait = 3s;
+
+/// The alarms that an operator can have ignored for a while.
+constexpr std::array kIgnorableCodes = {18, 56, 57, 58, 80, 82, 85, 91, 94, 100, 108};
+
+struct JournaledEvents {
+    MessKind kind;
+    quint16 first;
+    quint16 last;
+    bool needsObject;
+};
+
+constexpr JournaledEvents kJournaledEvents[] = {
+    {kMessKindSystem, kSysProtectionLost, kSysNoDisarmSignal, true},
+    {kMessKindSystem, kSysControlByProtection, kSysControlByTest, true},
+    {kMessKindSystem, kSysJournalAutoSaved, kSysJournalSaveFailed, false},
+    {kMessKindSystem, kSysAlarmIgnoringEnded, kSysNoMessages, true},
+    {kMessKindSystem, kSysModemError, kSysModemRestored, false},
+    {kMessKindSystem, kSysReceiverLost, kSysFireMonitoringRestored, true},
+    {kMessKindSystem, kSysWorkstationStarted, kSysWorkstationStopped, false},
+    {kMessKindOperator, kOperMainsLost, kOperFireCleared, true},
+    {kMessKindOperator, kOperShiftTaken, kOperShiftHandedOver, false},
+    {kMessKindOperator, kOperTestRestored, kOperProtectionRestored, true},
+    {kMessKindOperator, kOperConfiguratorOpened, kOperSpecialSymbolsShown, false},
+    {kMessKindOperator, kOperAlarmIgnoringOn, kOperObjectDeleted, true},
+    {kMessKindOperator, kOperMaintenanceOff, kOperMaintenanceOff, true},
+    {kMessKindOperator, kOperForcedAcknowledgement, kOperForcedAcknowledgement, false},
+    {kMessKindOperator, kOperObjectRenumbered, kOperRadioBatteryIgnoringOff, true},
+    {kMessKindOperator, kOperInspectionEnded, kOperTeamCalled, true},
+    {kMessKindOperator, kOperZoneSwitchedOn, kOperZoneRestored, true},
+};
+
+bool IsJournaledEvent(const s_MessForProcessing& event)
+{
+    return std::ranges::any_of(kJournaledEvents, [&event](const JournaledEvents& range) {
+        return range.kind == event.m_chKind && event.m_wCode >= range.first && event.m_wCode <= range.last &&
+               !(range.needsObject && event.m_Addr.IsNull());
+    });
+}
+
+/// Nothing for what is not worth even a line in the Loader.
+std::optional<DecodedMessage> DecodeDeviceMessage(const s_MessForProcessing& message)
+{
+    if (message.Has(kMessFlagHasAlarm)) {
+        DecodedMessage decoded = DecodeAlarmRecord(message.m_Alarm);
+        return decoded.decoded ? std::optional(std::move(decoded)) : std::nullopt;
+    }
+
+    s_DevPacketDecoder decoder;
+    decoder.SetRawBytes(message.m_abyRaw);
+    decoder.stamp.SetNowUtc(false, false);
+    if (message.m_abyRaw.startsWith(char{kPacketRadioShort}) || decoder.CheckAndUnscramble() != PacketCheck::Good)
+        return std::nullopt;
+    decoder.Decode();
+    return decoder;
+}
+
+/// Regions number their devices independently; the shift gives each region its own range of objects.
+void ApplyRegionNumberShift(const ReferenceData& data, DecodedMessage& message)
+{
+    if (message.regionGroup == 0 || message.regionGroup > 0xFFFF)
+        return;
+    const auto shift = data.m_a_NumberShifts.find(static_cast<qint16>(message.regionGroup));
+    if (shift == data.m_a_NumberShifts.end())
+        return;
+    // Out of range it must stand for no object at all, rather than for someone else's.
+    const int number = message.address.NOMER + shift->second.NUMBERSHIFT;
+    message.address.NOMER = static_cast<quint16>(s_ObjAddr::IsValidObjectNumber(number) ? number : 0);
+    message.region = shift->second.REGIONNAME;
+}
+
+bool CheckRepeatWindow(RepeatMap& repeats, const s_ProgramSettings& settings, const DecodedMessage& message)
+{
+    const std::chrono::seconds window(message.code == kMessCode4p2 ? settings.Get4p2Timeout()
+                                                                   : settings.GetKyrTimeout());
+    return repeats.RepeatWindowCheck(message.KeyForRepeats(), message.stamp, window) == RepeatVerdict::Repeated;
+}
+
+bool IsTelemetry(const DecodedMessage& message)
+{
+    return message.gps || message.code == kMessAuxiliary;
+}
+
+} // namespace
+
+MessageProcessor::IntakePass::IntakePass(MessageProcessor& processor) : m_processor(processor)
+{
+    ++m_processor.m_openPasses;
+}
+
+MessageProcessor::IntakePass::~IntakePass()
+{
+    if (--m_processor.m_openPasses == 0)
+        m_processor.EndOfWork();
+}
+
+MessageProcessor::MessageProcessor(StationState& state, ReferenceData& data, Journal& journal,
+                                   OperatorInterface& operatorInterface)
+    : m_context{state, data, journal, operatorInterface},
+      m_writer(std::make_unique<JournalWriter>(m_context, m_linkLosses)),
+      m_imeis(std::make_unique<ImeiRecorder>(m_context))
+{
+}
+
+MessageProcessor::~MessageProcessor() = default;
+
+bool MessageProcessor::AcceptsDeviceMessages() const
+{
+    return m_context.state.IsServer() && PassesGates(s_MessForProcessing(kMessKindDevice));
+}
+
+bool MessageProcessor::ProMes_ProcessAlarmRecord(const s_decoded_six_bytes& alarm)
+{
+    s_MessForProcessing message(kMessKindDevice);
+    message.m_Alarm = alarm;
+    message.Set(kMessFlagHasAlarm);
+    message.Set(kMessFlagIsNewMes, alarm.IsNewMes);
+    return ProMes_ProcessIncomingMessage(message);
+}
+
+bool MessageProcessor::ProcessPanelPacket(const QByteArray& packet)
+{
+    s_MessForProcessing message(kMessKindDevice);
+    message.m_abyRaw = packet;
+    return ProMes_ProcessIncomingMessage(message);
+}
+
+bool MessageProcessor::ProcessNetMessage(const s_NetMess& copy)
+{
+    s_MessForProcessing message = s_MessForProcessing::FromRecord(copy);
+    const char kind = message.m_chKind;
+    const bool isCopiedKind = kind == kMessKindDevice || kind == kMessKindSystem || kind == kMessKindOperator;
+    if (!isCopiedKind || !WsNum_IsServerOrClient(message.m_bySourceWs) ||
+        message.m_bySourceWs == m_context.state.Workstation())
+        return true;
+
+    // The event is that operator's even when this workstation has not loaded the record yet.
+    if (copy.operatorNumber != 0 || kind == kMessKindOperator)
+        message.m_Operator = s_OperatorRecord{.number = copy.operatorNumber};
+    return ProMes_ProcessIncomingMessage(message);
+}
+
+bool MessageProcessor::AcceptsSystemEvents() const
+{
+    const StationState& state = m_context.state;
+    return state.m_bDataLoaded && !state.m_bStopped && !state.m_bStartInProgress &&
+           PassesGates(s_MessForProcessing(kMessKindSystem));
+}
+
+void MessageProcessor::ProMes_MakeSystemEvent(SystemEventCode code, s_ObjAddr address, bool repeatMark)
+{
+    s_MessForProcessing message(kMessKindSystem, code, address);
+    message.Set(kMessFlagRepeat, repeatMark);
+    ProMes_ProcessIncomingMessage(message);
+}
+
+void MessageProcessor::ProMes_MakeSystemEventWithText(SystemEventCode code, s_ObjAddr address, const QString& text)
+{
+    s_MessForProcessing message(kMessKindSystem, code, address);
+    message.m_Text = text;
+    ProMes_ProcessIncomingMessage(message);
+}
+
+qint64 MessageProcessor::ProMes_MakeOperatorEvent(OperatorEventCode code, s_ObjAddr address,
+                                                  const OperatorEventDetails& details)
+{
+    s_MessForProcessing message(kMessKindOperator, code, address);
+    message.m_wValue16 = details.value;
+    message.m_wValue8 = details.team;
+    message.m_byZone = details.zone;
+    message.m_Operator = details.by;
+    message.m_Text = details.text;
+    ProMes_ProcessIncomingMessage(message);
+    return message.m_NewId;
+}
+
+s_MessForProcessing MessageProcessor::MakeAcknowledgement(const CJournalElement& row) const
+{
+    s_MessForProcessing message(kMessKindAcknowledgement);
+    message.m_Operator = m_context.state.m_curOperator;
+    message.m_Quit = {.id = row.id, .address = row.address, .time = platform::LocalNow()};
+    return message;
+}
+
+bool MessageProcessor::CanAcknowledge(const CJournalElement& row) const
+{
+    const s_MessForProcessing message = MakeAcknowledgement(row);
+    return row.QuitReasonIs4() && m_context.state.m_db.IsOpen() && !m_context.state.m_bStopped &&
+           PassesGates(message) && MayAcknowledge(message) && m_context.journal.PassesGroupFilter(row.address);
+}
+
+void MessageProcessor::Acknowledge(const CJournalElement& row)
+{
+    s_MessForProcessing message = MakeAcknowledgement(row);
+    ProMes_ProcessIncomingMessage(message);
+}
+
+bool MessageProcessor::ProMes_ProcessIncomingMessage(s_MessForProcessing& message)
+{
+    if (!message.m_Operator && message.m_chKind == kMessKindOperator)
+        message.m_Operator = m_context.state.m_curOperator;
+    if (message.OperatorNumber() > kLastOperatorNumber)
+        message.m_Operator.reset();
+    return Submit(message, message.AroseHere() ? LinkLosses::HoldBack : LinkLosses::Write);
+}
+
+bool MessageProcessor::Submit(s_MessForProcessing& message, LinkLosses linkLosses)
+{
+    if (!PassesGates(message))
+        return false;
+    if (m_processing) {
+        m_deferred.push_back({message, linkLosses});
+        return true;
+    }
+
+    Dispatch(message, linkLosses);
+    if (m_openPasses == 0)
+        message.m_NewId = EndOfWork();
+    else if (m_writer->Rows().HasFullBatch())
+        m_writer->Rows().Commit();
+
+    while (!m_deferred.empty()) {
+        Deferred next = std::move(m_deferred.front());
+        m_deferred.pop_front();
+        Submit(next.message, next.linkLosses);
+    }
+    return true;
+}
+
+/// Returns the id of the last row.
+qint64 MessageProcessor::EndOfWork()
+{
+    const qint64 lastId = m_writer->Rows().Commit();
+    if (std::exchange(m_lampsChanged, false))
+        emit LampsChanged();
+    return lastId;
+}
+
+bool MessageProcessor::PassesGates(const s_MessForProcessing& message) const
+{
+    const StationState& state = m_context.state;
+    if (state.m_bSoftRestart || state.m_msgKindHold.GetByLetter(message.m_chKind))
+        return false;
+    if (message.m_chKind != kMessKindDevice)
+        return true;
+    return state.m_bDataLoaded && (message.AroseHere() ? state.m_messageFlow.load() : !state.IsServer());
+}
+
+void MessageProcessor::Dispatch(s_MessForProcessing& message, LinkLosses linkLosses)
+{
+    const QScopedValueRollback processing(m_processing, true);
+    switch (message.m_chKind) {
+    case kMessKindDevice:
+        ProcessDeviceMessage(message, linkLosses);
+        break;
+    case kMessKindSystem:
+    case kMessKindOperator:
+        ProcessEvent(message);
+        break;
+    case kMessKindAcknowledgement:
+        ProcessAcknowledgement(message);
+        break;
+    case kMessKindPause:
+        if (message.AroseHere())
+            m_context.state.m_msgKindHold.SetAllOn();
+        break;
+    case kMessKindStop:
+        if (message.AroseHere() && m_context.outputs.panelPort)
+            m_context.outputs.panelPort->StopPort();
+        if (message.AroseHere())
+            m_context.state.m_messageFlow = false;
+        break;
+    }
+}
+
+void MessageProcessor::ProcessEvent(s_MessForProcessing& message)
+{
+    if (m_context.state.m_bStopped || !m_context.state.m_bDataLoaded)
+        return;
+    if (IsJournaledEvent(message) && !message.Has(kMessFlagFilteredOut)) {
+        if (message.m_chKind == kMessKindSystem)
+            m_writer->WriteSystemEvent(message);
+        else if (!m_writer->WriteOperatorEvent(message))
+            return;
+        NoteWritten(message);
+    }
+    ProMes_CopyToWorkstations(m_context, message);
+}
+
+void MessageProcessor::NoteWritten(const s_MessForProcessing& message)
+{
+    m_lampsChanged = true;
+    if (message.m_bNeedsQuit && message.AroseHere() && message.m_Addr.IsValid())
+        emit AlarmAwaitsAcknowledgement(message.m_Addr);
+}
+
+void MessageProcessor::ProcessAcknowledgement(s_MessForProcessing& message)
+{
+    if (MayAcknowledge(message) && m_writer->WriteAcknowledgement(message))
+        ForwardToMessageService(m_context, message);
+}
+
+bool MessageProcessor::MayAcknowledge(const s_MessForProcessing& message) const
+{
+    const quint16 number = message.OperatorNumber();
+    if (!message.m_Quit || number < 1 || number > kLastOperatorNumber || !message.m_Operator->Has(J_quiting))
+        return false;
+
+    const StationState& state = m_context.state;
+    if (!state.IsServer())
+        return state.m_settings.m_OwnWsRecord.rights.canQuit;
+    const s_WorkstationRecord* client = state.m_workstations.Find(message.m_bySourceWs);
+    return message.AroseHere() || (client && client->rights.canQuit);
+}
+
+void MessageProcessor::ProcessDeviceMessage(s_MessForProcessing& message, LinkLosses linkLosses)
+{
+    // Devices report to the server, and clients hear of it from there.
+    if (message.AroseHere() != m_context.state.IsServer())
+        return;
+    if (message.Has(kMessFlagHasAlarm) && linkLosses == LinkLosses::HoldBack && m_context.outputs.receiverLink)
+        m_context.outputs.receiverLink->NoteAlarmRecord();
+
+    std::optional<DecodedMessage> decoded = DecodeDeviceMessage(message);
+    if (!decoded)
+        return;
+    if (m_context.state.IsServer())
+        message.ClearProcessingBits();
+    const QScopedValueRollback attached(message.m_pDevState, &*decoded);
+    if (decoded->decoded)
+        ProcessDecoded(message, linkLosses);
+    else if (decoded->code == kMessUndecoded)
+        NoteArrival(message, platform::LocalNow());
+}
+
+void MessageProcessor::ProcessDecoded(s_MessForProcessing& message, LinkLosses linkLosses)
+{
+    const DecodedMessage& decoded = *message.m_pDevState;
+    const StationState& state = m_context.state;
+    const QDateTime arrival = platform::LocalNow();
+    if (!MatchToObject(message, arrival))
+        return;
+    ProMes_CopyToWorkstations(m_context, message);
+
+    const bool isLinkLoss = linkLosses == LinkLosses::HoldBack && IsLinkLoss(decoded);
+    if (!message.Has(kMessFlagNoJournal))
+        MarkRepeatAndIgnored(message, isLinkLoss);
+    if (!isLinkLoss && (state.m_settings.m_bShowGPSInLoaderLog || !IsTelemetry(decoded)))
+        NoteArrival(message, arrival);
+
+    if (IsToBeJournaled(message)) {
+        if (state.IsServer())
+            m_imeis->Record(decoded.address, decoded.imei);
+        m_writer->WriteDeviceMessage(message, arrival, linkLosses);
+        NoteWritten(message);
+    }
+    ForwardToMessageService(m_context, message);
+}
+
+/// False when the message has been shown in the Loader and goes no further.
+bool MessageProcessor::MatchToObject(s_MessForProcessing& message, const QDateTime& arrival)
+{
+    DecodedMessage& decoded = *message.m_pDevState;
+    const bool isPanelPacket = !message.Has(kMessFlagHasAlarm);
+    if (isPanelPacket)
+        ApplyRegionNumberShift(m_context.data, decoded);
+    message.m_Addr = decoded.address;
+    message.m_wCode = decoded.code;
+
+    if (!isPanelPacket) {
+        CZorvanNView_ProMes_Get_e_bIs_s_decoded_six_bytes(m_context.data.m_Objects, decoded);
+    } else if (!CZorvanNView_ProMes_pMesConsDecode(m_context, message)) {
+        NoteArrival(message, arrival);
+        return false;
+    }
+    return true;
+}
+
+void MessageProcessor::MarkRepeatAndIgnored(s_MessForProcessing& message, bool isLinkLoss)
+{
+    const DecodedMessage& decoded = *message.m_pDevState;
+    const s_ProgramSettings& settings = m_context.state.m_settings;
+    message.Set(kMessFlagRepeat,
+                !isLinkLoss && !decoded.IsPosition() && CheckRepeatWindow(m_repeats, settings, decoded));
+
+    const CObjectCondition* object = m_context.data.m_Objects.m_a_ConditionsNP_GetRawPtr(decoded.address);
+    if (settings.m_bOnceObjectQuiting && object && object->m_bAlarmsIgnored &&
+        std::ranges::binary_search(kIgnorableCodes, int{decoded.code}))
+        message.Set(kMessFlagQuitOnce);
+}
+
+/// Any message, even a repeat, shows that its object and the way from it are alive.
+void MessageProcessor::NoteArrival(s_MessForProcessing& message, const QDateTime& arrival)
+{
+    const DecodedMessage& decoded = *message.m_pDevState;
+    CZV3ObjectsList& objects = m_context.data.m_Objects;
+    const s_ObjTimers* timers = objects.m_a_ObjTimers_GetRawPtr(decoded.address);
+    message.m_bProtectionWasDue = timers && timers->protection.IsDue();
+    CZorvanNView_ResetSomeTimersByNewMessage_N(objects, m_context.state.Workstation(), decoded.address, decoded.code);
+    if (m_context.outputs.panelPort)
+        m_context.outputs.panelPort->NoteActivity();
+
+    static const QMetaMethod loaderSignal = QMetaMethod::fromSignal(&MessageProcessor::LoaderRow);
+    if (!isSignalConnected(loaderSignal))
+        return;
+    if (const auto row = FormatLoaderRow(m_context.data, decoded, arrival, message.Has(kMessFlagRepeat)))
+        emit LoaderRow(*row);
+}
+
+bool MessageProcessor::IsToBeJournaled(const s_MessForProcessing& message) const
+{
+    const DecodedMessage& decoded = *message.m_pDevState;
+    const StationState& state = m_context.state;
+    if (state.m_bStopped || decoded.linkOnly || decoded.auxiliary || message.Has(kMessFlagNoJournal) ||
+        message.Has(kMessFlagRepeat) || message.Has(kMessFlagFilteredOut))
+        return false;
+    const CObjectCondition* object = m_context.data.m_Objects.m_a_ConditionsNP_GetRawPtr(decoded.address);
+    return object ? !object->bObjectIsIgnored : state.m_settings.m_bSEND_UNREGISTRED_OBJ_TO_BASE;
+}
+
+quint16 MessageProcessor::ApplyObjectEditThroughSluice(const s_ObjEditRequest& request,
+                                                       const std::function<quint16()>& save)
+{
+    StationState& state = m_context.state;
+    const quint16 code = [&] {
+        state.m_msgKindHold.SetAllOn();
+        const auto release = qScopeGuard([&state] { state.m_msgKindHold.SetAllOff(); });
+        return save();
+    }();
+    emit LampsChanged();
+    if (code == 0)
+        return code;
+
+    const OperatorEventDetails details{.by = state.m_configuratorOperator};
+    if (code == kOperObjectChanged && request.m_OldAddr != request.m_Addr)
+        ProMes_MakeOperatorEvent(kOperObjectRenumbered, request.m_OldAddr, details);
+    ProMes_MakeOperatorEvent(static_cast<OperatorEventCode>(code), request.m_Addr, details);
+    return code;
+}
+
+void MessageProcessor::LogProgramStopEvents()
+{
+    const StationState& state = m_context.state;
+    if (!state.IsDataReady())
+        return;
+
+    // Processing is held by now, so these two go past its gates.
+    s_MessForProcessing shiftEnd(kMessKindOperator, kOperShiftHandedOver);
+    if (state.m_curOperator.number <= kLastOperatorNumber)
+        shiftEnd.m_Operator = state.m_curOperator;
+    s_MessForProcessing stop(kMessKindSystem, kSysWorkstationStopped);
+    if (state.IsServer()) {
+        m_writer->WriteOperatorEvent(shiftEnd);
+        m_writer->WriteSystemEvent(stop);
+        m_writer->Rows().Retry();
+    } else if (WorkstationCopies* network = m_context.outputs.workstations) {
+        network->SendToServer(shiftEnd.ToNetMessage(state.Workstation()));
+        network->SendToServer(stop.ToNetMessage(state.Workstation()));
+        network->WaitUntilSent(kStopEventsWait);
+    }
+}
+
+void MessageProcessor::Tick()
+{
+    m_repeats.RemoveExpired();
+    m_writer->Rows().Retry();
+
+    const IntakePass pass(*this);
+    if (AcceptsDeviceMessages()) {
+        for (s_MessForProcessing& loss : m_linkLosses.TakeDue())
+            Submit(loss, LinkLosses::Write);
+    }
+    if (!m_context.state.IsServer()) {
+        m_context.blackListedUsers.clear();
+    } else if (AcceptsSystemEvents()) {
+        for (const s_ObjAddr address : std::exchange(m_context.blackListedUsers, {}))
+            ProMes_MakeSystemEvent(kSysBlackListedUser, address);
+    }
+}

@@ -1,0 +1,56 @@
+#include "station/events/processing/link_losses.h"
+
+#include "platform/clock.h"
+#include "station/objects/event_codes.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+constexpr std::array<quint16, 2> kLostLinks = {241, 242};
+constexpr quint16 kLinkBack = 245;
+
+} // namespace
+
+bool IsLinkLoss(const DecodedMessage& message)
+{
+    return message.code == kMessBusError && std::ranges::count(kLostLinks, message.DataValue()) > 0;
+}
+
+bool PendingLinkLosses::Absorbs(const s_MessForProcessing& message)
+{
+    const DecodedMessage& decoded = *message.m_pDevState;
+    if (!IsLinkLoss(decoded))
+        return decoded.code == kMessBusMessage && decoded.DataValue() == kLinkBack && Cancel(decoded.address);
+
+    // The first deadline stays, or a device that kept reporting its loss would never be heard.
+    Pending pending{message, platform::MonotonicNow() + kWait};
+    pending.message.m_pDevState = nullptr;
+    m_pending.try_emplace({decoded.address, decoded.DataValue()}, std::move(pending));
+    return true;
+}
+
+bool PendingLinkLosses::Cancel(s_ObjAddr address)
+{
+    for (const quint16 link : kLostLinks) {
+        const auto pending = m_pending.find({address, link});
+        if (pending != m_pending.end() && platform::MonotonicNow() < pending->second.deadline) {
+            m_pending.erase(pending);
+            return true;
+        }
+    }
+    return false;
+}
+
+std::vector<s_MessForProcessing> PendingLinkLosses::TakeDue()
+{
+    std::vector<s_MessForProcessing> due;
+    std::erase_if(m_pending, [&due, now = platform::MonotonicNow()](const auto& entry) {
+        const bool isDue = now >= entry.second.deadline;
+        if (isDue)
+            due.push_back(entry.second.message);
+        return isDue;
+    });
+    return due;
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "station/events/processing_record.h"
+
+#include <chrono>
+#include <map>
+#include <vector>
+
+/// A lost link waits a little for its return, unless it has waited already or comes from another workstation.
+enum class LinkLosses { HoldBack, Write };
+
+/// A device's report that it has lost one of its links.
+bool IsLinkLoss(const DecodedMessage& message);
+
+/// Links come and go. A loss is worth the operator's time only when the link is not back within a few seconds.
+class PendingLinkLosses {
+public:
+    static constexpr std::chrono::seconds kWait{15};
+
+    /// True when the device message is not to be written now: a loss, which is kept, or the return that cancels one.
+    bool Absorbs(const s_MessForProcessing& message);
+    /// The losses whose wait is over.
+    std::vector<s_MessForProcessing> TakeDue();
+
+private:
+    struct Pending {
+        s_MessForProcessing message;
+        std::chrono::milliseconds deadline;
+    };
+
+    bool Cancel(s_ObjAddr address);
+
+    std::map<std::pair<s_ObjAddr, quint16>, Pending> m_pending; ///< By object and link.
+};

@@ -1,0 +1,402 @@
+#include "station/events/texts/event_texts.h"
+
+#include "common/format_text.h"
+#include "station/core/records/net_mess.h"
+#include "station/core/settings/program_settings.h"
+#include "station/core/text/dev_event_text.h"
+#include "station/core/text/hex_text.h"
+#include "station/core/text/text_helpers.h"
+#include "station/events/decoder/message_texts.h"
+#include "station/objects/event_codes.h"
+#include "station/objects/reference_data.h"
+
+#include <QRegularExpression>
+
+namespace {
+
+constexpr quint32 kGrey = 0xBEBEBE;
+constexpr quint32 kRed = 0x0000FF;
+constexpr quint32 kBlue = 0xFF0000;
+constexpr auto kNoText = "....";
+
+/// What the pattern of a device's message code is filled with.
+enum class Filling {
+    Unknown,
+    AsItStands,
+    Nothing,
+    Data,
+    SignedByte,
+    Access,
+    ZonesAndUser,
+    Disarming,
+    Zones,
+    User,
+    ByteAndUser,
+    ZoneNumber,
+    ZoneViolation,
+    ZoneRestoral,
+    BusDevice,
+    Source,
+    Code4p2,
+    ContactId,
+    AccessControl,
+    Outputs,
+    Thermostat,
+};
+
+Filling FillingOf(quint16 code)
+{
+    static const QHash<quint16, Filling> byCode = [] {
+        const std::pair<Filling, std::vector<quint16>> groups[] = {
+            {Filling::AsItStands, {17, 114, 115, 117, 123}},
+            {Filling::Nothing, {7, 42, 48, 49, 65, 86, 87, 88, 99, 101, 110, 111, 112, 113, 118, 120, 127, 128}},
+            {Filling::Data, {3, 4, 10, 11, 14, 15, 32, 33, 34, 35, 36, 37, 39, 40, 41, 43, 44, 47, 66, 104, 105}},
+            {Filling::SignedByte, {76, 77, 78, 79}},
+            {Filling::Access, {kMessAccess}},
+            {Filling::ZonesAndUser, {kMessArmed}},
+            {Filling::Disarming, {kMessDisarmed}},
+            {Filling::Zones, {96, 97, 100}},
+            {Filling::User, {9, 38, 46, 51, 55, 84}},
+            {Filling::ByteAndUser, {89, 119}},
+            {Filling::ZoneNumber, {13, 16, 19, 20, 21, 50, 56, 58, 67, 68, 116, 124}},
+            {Filling::ZoneViolation, {18, 57, 80, 82, 85, 91, 94, 108}},
+            {Filling::ZoneRestoral, {81, 83, 90, 95}},
+            {Filling::BusDevice, {52, 53, 61, 62, 63}},
+            {Filling::Source, {54, 59, 60, 72, 73, 74, 75, 125, 126}},
+            {Filling::Code4p2, {kMessCode4p2}},
+            {Filling::ContactId, {kMessContactId}},
+            {Filling::AccessControl, {kMessAccessControl}},
+            {Filling::Outputs, {kMessOutputsState}},
+            {Filling::Thermostat, {kMessThermostatMode}},
+        };
+        QHash<quint16, Filling> table;
+        for (const auto& [filling, codes] : groups) {
+            for (const quint16 member : codes)
+                table.insert(member, filling);
+        }
+        return table;
+    }();
+    return byCode.value(code, Filling::Unknown);
+}
+
+bool HasZone(quint32 mask, int zone)
+{
+    return (mask >> (zone - 1) & 1) != 0;
+}
+
+QChar ZoneMapCharacter(const s_ObjSimplVars& object, int zone)
+{
+    const bool twoDigits = zone >= 10;
+    if (HasZone(object.ZONE_FIRE_MASK, zone))
+        return twoDigits ? u'П' : u'п';
+    if (HasZone(object.ZONE_ALARM_BUTTON_MASK, zone))
+        return twoDigits ? u'Т' : u'т';
+    return HasZone(object.JOINED_ZONEZ, zone) ? QChar('*') : QChar('0' + zone % 10);
+}
+
+QString WithoutTrailingFillers(QString text)
+{
+    while (text.endsWith('_') || text.endsWith(' '))
+        text.chop(1);
+    return text;
+}
+
+QString Compacted(const QString& text)
+{
+    static const QRegularExpression surplusBlanks("^ +|(?<= ) +");
+    return WithoutTrailingFillers(text).remove(surplusBlanks);
+}
+
+/// Builds the text of one row. Some texts bring a colour of their own.
+class RowTextBuilder {
+public:
+    RowTextBuilder(const ReferenceData& data, const s_ProgramSettings& settings, const CJournalElement& row)
+        : m_data(data), m_settings(settings), m_row(row),
+          m_object(data.m_Objects.m_a_ConditionsNP_GetRawPtr(row.address)),
+          m_pattern(data.MessType(row.code).m_GetText()), m_color(ColorOfIndex(data, row.colorIndex))
+    {
+    }
+
+    EventText Build(EventTextForm form)
+    {
+        const QString text = TextByKind(form);
+        return {form == EventTextForm::Compact ? Compacted(text) : text, m_color};
+    }
+
+private:
+    QString Fill(const auto&... values) const { return FormatText(m_pattern, values...); }
+    quint8 LowByte() const { return m_row.dataWord & 0xFF; }
+    QString User() const { return MakeUserNameText(m_data.m_Objects, m_row.address, m_row.user); }
+    QString Zones() const { return MakeZoneMapText(m_data.m_Objects, m_row.address, m_row.dataWord, true); }
+    QString ArmedZones() const { return m_settings.m_bDontShowMaskIn_DOSTUP_POSTANOVKA ? QString() : Zones(); }
+
+    QString InColor(const QString& text, quint8 colorIndex)
+    {
+        m_color = ColorOfIndex(m_data, colorIndex);
+        return text;
+    }
+
+    QString TextByKind(EventTextForm form)
+    {
+        switch (m_row.kind) {
+        case kMessKindSystem:
+            return (m_row.fromReceiver ? "ir " : "") + SystemText();
+        case kMessKindOperator:
+            return OperatorText();
+        case kMessKindDevice:
+            if (form == EventTextForm::Full && m_row.busSubAddress)
+                return DeviceText() + FormatText(" (у%d)", *m_row.busSubAddress);
+            return DeviceText();
+        default:
+            return FormatText(".. .. .. (NUA=%d)", static_cast<quint8>(m_row.kind));
+        }
+    }
+
+    QString SystemText() const
+    {
+        constexpr quint16 kUnusedCode = 278;
+        switch (m_row.code) {
+        case kSysProtectionLost:
+        case kSysTestLost:
+            return LossText();
+        case kSysJournalSavedByOperator:
+            return Fill(m_row.operatorNumber);
+        case kSysOutputCommand:
+        case kSysWorkstationStarted:
+        case kSysWorkstationStopped:
+            return Fill(m_row.dataWord);
+        case kSysModemError:
+            return Fill(m_row.comment);
+        case kSysNoArmSignal:
+        case kUnusedCode:
+            return kNoText;
+        default:
+            return m_row.code >= kSysLinkRestored && m_row.code <= kSysFireMonitoringRestored ? m_pattern : kNoText;
+        }
+    }
+
+    QString LossText() const
+    {
+        if (!m_object || !m_object->IsImportant())
+            return Fill("", "");
+        return Fill(" ВНИМАНИЕ!!! ",
+                    m_object->CHANCTRL_ON == kImportantObject ? " (важный объект)" : " (особо важный объект)");
+    }
+
+    QString OperatorText() const
+    {
+        const quint8 who = m_row.operatorNumber;
+        const auto isIn = [code = m_row.code](quint16 first, quint16 last) { return code >= first && code <= last; };
+        const auto is = [code = m_row.code](quint16 other) { return code == other; };
+
+        if (isIn(kOperMainsLost, kOperAlarmIgnoringOff) || is(kOperForcedAcknowledgement) ||
+            isIn(kOperTamperIgnoringOn, kOperRadioBatteryIgnoringOff) || is(kOperInspectionEnded))
+            return Fill(who);
+        if (isIn(kOperObjectChanged, kOperObjectDeleted) || is(kOperObjectRenumbered)) {
+            const s_ObjAddr address = m_row.address.IsValid() ? m_row.address : s_ObjAddr{};
+            return Fill(who, address.NOMER, address.RAZDEL);
+        }
+        if (isIn(kOperMaintenance1Hour, kOperMaintenanceOff) || is(kOperMaintenanceOn))
+            return Fill(who, m_row.DurationText());
+        if (is(kOperTeamCalled))
+            return Fill(TeamName(), who);
+        if (isIn(kOperZoneSwitchedOn, kOperZoneRestored))
+            return Fill(m_row.dataWord != 0 ? FormatText("зона %d", m_row.dataWord) : "некоторых зон", who);
+        return kNoText;
+    }
+
+    QString TeamName() const
+    {
+        const auto team = m_data.m_a_Gbrs.find(m_row.teamNumber);
+        return team != m_data.m_a_Gbrs.end() ? team->second.GBR_NAME : FormatText("ГБР ??? (num=%d)", m_row.teamNumber);
+    }
+
+    QString DeviceText()
+    {
+        switch (FillingOf(m_row.code)) {
+        case Filling::Unknown:
+            break;
+        case Filling::AsItStands:
+            return m_pattern;
+        case Filling::Nothing:
+            return Fill();
+        case Filling::Data:
+            return Fill(m_row.dataWord);
+        case Filling::SignedByte:
+            return Fill(static_cast<qint8>(LowByte()));
+        case Filling::Access:
+            return FormatText(AccessPattern(), ArmedZones(), User());
+        case Filling::ZonesAndUser:
+            return Fill(ArmedZones(), User());
+        case Filling::Disarming:
+            return Fill(m_object && m_object->M_BIS_J_SERIES ? ArmedZones() : QString(), User());
+        case Filling::Zones:
+            return Fill(Zones());
+        case Filling::User:
+            return Fill(User());
+        case Filling::ByteAndUser:
+            return Fill(LowByte(), User());
+        case Filling::ZoneNumber:
+            return Fill(ZoneNumberText(m_row.dataWord));
+        case Filling::ZoneViolation:
+            return ZoneText(&s_ObjAddEventItem::onBreak);
+        case Filling::ZoneRestoral:
+            return ZoneText(&s_ObjAddEventItem::onRestore);
+        case Filling::BusDevice:
+            return m_pattern + BusDeviceName();
+        case Filling::Source:
+            return SourceText();
+        case Filling::Code4p2:
+            return Code4p2Text();
+        case Filling::ContactId:
+            return SignalText();
+        case Filling::AccessControl:
+            return AcsAccessText(m_row.dataWord);
+        case Filling::Outputs:
+            return OutputsStateText(LowByte(), m_row.dataWord >> 8);
+        case Filling::Thermostat:
+            return m_pattern + ThermostatModeText(m_row.dataWord);
+        }
+        return FormatText("Неизвестный тип сообщения, 0x%02X", m_row.code);
+    }
+
+    /// At an object with access zones, the same message stands for a disarming when it names none of them.
+    QString AccessPattern() const
+    {
+        if (!m_object || m_object->ZONE_ODS_MASK == 0)
+            return m_pattern;
+        return (m_object->ZONE_ODS_MASK & m_row.dataWord) != 0 ? ".Доступ  %s %s" : ".Снятие  %s %s";
+    }
+
+    QString ZoneText(s_ObjAddEventPart s_ObjAddEventItem::*part)
+    {
+        const s_ObjAddEventItem* own = m_object ? ObjCond_FindAddEvent(*m_object, m_row.dataWord) : nullptr;
+        if (own && !(own->*part).text.isEmpty())
+            return InColor((own->*part).text, (own->*part).color);
+        return Fill(ZoneNumberText(m_row.dataWord) +
+                    MakeZoneTypeSuffix(m_data.m_Objects, m_row.address, m_row.dataWord));
+    }
+
+    QString BusDeviceName()
+    {
+        if (!m_object)
+            return FormatText("№ %d", LowByte());
+        const auto device = m_object->OBX.find(LowByte());
+        if (device == m_object->OBX.end())
+            return FormatText("№ %d", m_row.dataWord);
+        return InColor(device->second.text, device->second.colorIndex);
+    }
+
+    QString SourceText()
+    {
+        constexpr quint16 kRedSource = 247;
+        constexpr quint16 kBlueSource = 248;
+        if (m_row.dataWord == kRedSource || m_row.dataWord == kBlueSource)
+            m_color = m_row.dataWord == kRedSource ? kRed : kBlue;
+        return m_a_DevEventText_ByCode(m_row.code, m_row.dataWord, DevEventTextMode::PatternOrSource);
+    }
+
+    QString Code4p2Text()
+    {
+        m_color = kGrey;
+        if (!m_object || m_object->DEVICE_TYPE != kDeviceType4p2)
+            return Fill(FormatText("событие  %s (объект НЕ 4+2 !)", TwoDigitCodeText(LowByte())));
+        const auto item = m_object->F_4P2.find(LowByte());
+        if (item == m_object->F_4P2.end())
+            return Fill(FormatText("событие  %x", LowByte()));
+        return InColor(item->second.text, item->second.colorIndex);
+    }
+
+    QString SignalText()
+    {
+        const ContactIdText signal = ContactIdEventText(m_data.m_EventCodes, m_object ? m_object->DEVICE_TYPE : 0,
+                                                        m_row.contactId, m_row.dataWord);
+        m_color = signal.colorIndex ? ColorOfIndex(m_data, *signal.colorIndex) : kGrey;
+        return signal.text;
+    }
+
+    const ReferenceData& m_data;
+    const s_ProgramSettings& m_settings;
+    const CJournalElement& m_row;
+    const CObjectCondition* m_object;
+    QString m_pattern;
+    quint32 m_color;
+};
+
+} // namespace
+
+EventText MakeEventTextForObject(const ReferenceData& data, const s_ProgramSettings& settings,
+                                 const CJournalElement& row, EventTextForm form)
+{
+    return RowTextBuilder(data, settings, row).Build(form);
+}
+
+quint32 GetEventCodeColor(const ReferenceData& data, quint16 code, quint32 defaultColor)
+{
+    const auto type = data.m_a_MessTypes.find(code);
+    if (type == data.m_a_MessTypes.end() || !type->second.USER_COLOR_USED)
+        return defaultColor;
+    return ColorOfIndex(data, type->second.USER_COLOR_INDX);
+}
+
+quint32 ColorOfIndex(const ReferenceData& data, quint8 colorIndex)
+{
+    const auto color = data.m_a_Colors.find(colorIndex);
+    return color != data.m_a_Colors.end() ? color->second.COLOR_CODE : 0;
+}
+
+QString MakeZoneMapText(const CZV3ObjectsList& objects, s_ObjAddr address, quint16 zoneMask, bool trim)
+{
+    constexpr s_ObjSimplVars kUnknownObject{.ZONE_BEING_MASK = 0xFFFF};
+    const CObjectCondition* found = objects.m_a_ConditionsNP_GetRawPtr(address);
+    const s_ObjSimplVars& object = found ? *found : kUnknownObject;
+
+    QString text;
+    for (int zone = 1; zone <= kMaskZoneCount && object.ZONE_BEING_MASK >> (zone - 1) != 0; ++zone)
+        text += HasZone(zoneMask, zone) ? ZoneMapCharacter(object, zone) : '_';
+    return trim ? WithoutTrailingFillers(text) : text;
+}
+
+QString ZoneNumberText(quint16 dataWord)
+{
+    return dataWord != 0 ? QString::number(dataWord & 0xFF) : QString();
+}
+
+QString MakeZoneTypeSuffix(const CZV3ObjectsList& objects, s_ObjAddr address, int zone)
+{
+    const CObjectCondition* object = objects.m_a_ConditionsNP_GetRawPtr(address);
+    if (!object || zone < 1)
+        return {};
+    if (zone > kMaskZoneCount)
+        return ObjCond_IsZoneInSet256(*object, zone) ? "  (вх)" : "";
+
+    const std::pair<quint32, const char*> kinds[] = {{object->ZONE_ENTER_MASK, "  (вх)"},
+                                                     {object->ZONE_PASSAGE_MASK, "  (пр)"},
+                                                     {object->ZONE_FIRE_MASK, "  (пож)"},
+                                                     {object->ZONE_ALARM_BUTTON_MASK, "  (ТРЕВ)"}};
+    QString text;
+    for (const auto& [mask, suffix] : kinds) {
+        if (HasZone(mask, zone))
+            text += suffix;
+    }
+    return text;
+}
+
+QString MakeUserNameText(const CZV3ObjectsList& objects, s_ObjAddr address, int user)
+{
+    const CObjectCondition* object = objects.m_a_ConditionsNP_GetRawPtr(address);
+    if (!object)
+        return FormatText("польз %d", user);
+    return ObjUsers_GetUserNameText(object->m_CItemsList_RESPONSIBLE_PERSON, user, object->DEVICE_TYPE);
+}
+
+ContactIdText ContactIdEventText(const CEventCodeDict& signalTable, quint16 deviceType, quint32 contactId,
+                                 quint16 dataWord)
+{
+    const s_CidCode key = s_CidCode::FromValue(contactId);
+    if (!IsContactIdDeviceType(deviceType))
+        return {"(объект НЕ Contact ID (не PointID) !) " + CidPointText(key, dataWord)};
+    if (const auto entry = signalTable.FindEntry(deviceType, key))
+        return {entry->FormatText(dataWord), entry->colorIndex};
+    return {CidPointText(key, dataWord)};
+}

@@ -1,0 +1,230 @@
+#include "station/core/json.h"
+#include "tests/support/events/test_station.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::Pair;
+
+namespace {
+
+constexpr s_ObjAddr kShop{12, 1};
+constexpr s_ObjAddr kBank{13, 1};
+
+class JournalTest : public EventsTest {
+protected:
+    CObjectCondition& shop = AddObject(kShop);
+    CObjectCondition& bank = AddObject(kBank);
+    CWatcherGridArray& rows = journal.Rows();
+
+    void Load() { journal.safe_LoadNewWatcherMessagesFromBase(); }
+};
+
+TEST_F(JournalTest, KeepsTheNewestRowsAndAnnouncesEachLoadOnce)
+{
+    state.m_settings.m_dwdRowsInWatcherGrid = 3;
+    state.m_settings.m_bAutoSetWatcherCursorOnTop_byNewMess = true;
+    std::vector<std::pair<int, int>> batches;
+    std::vector<qint64> cursors;
+    QObject::connect(&rows, &JournalRowArray::RowsAdded,
+                     [&](int added, int dropped) { batches.emplace_back(added, dropped); });
+    QObject::connect(&journal, &Journal::CursorWanted, [&](qint64 id) { cursors.push_back(id); });
+
+    for (quint8 zone = 1; zone <= 4; ++zone)
+        Receive(kBank, kMessZoneAlarm, zone);
+    Load();
+    Load();
+    EXPECT_EQ(rows.ItemAtRow(0)->dataWord, 4);
+    EXPECT_EQ(rows.ItemAtRow(2)->dataWord, 2);
+    EXPECT_THAT(cursors, ElementsAre(rows.ItemAtRow(0)->id));
+    EXPECT_EQ(data.m_db_changes_list.newMessages.value, rows.LastItemId());
+
+    for (quint8 zone = 1; zone <= 3; ++zone)
+        Receive(kShop, kMessZoneAlarm, zone);
+    Load();
+    EXPECT_THAT(batches, ElementsAre(Pair(3, 0), Pair(3, 3)));
+
+    // Nobody could acknowledge the bank's rows any more.
+    journal.CorrectRedLamps();
+    EXPECT_FALSE(bank.Has(LampFlag::NotAcknowledged));
+    EXPECT_TRUE(shop.Has(LampFlag::NotAcknowledged));
+}
+
+TEST_F(JournalTest, AnAcknowledgementReachesTheOtherWorkstationAndCountsOnce)
+{
+    TestStation client(*this, 2);
+    client.state.m_curOperator.number = 9;
+    Receive(kShop, kMessZoneAlarm, 1);
+    Receive(kShop, kMessZoneAlarm, 2);
+    Load();
+    client.journal.safe_LoadNewWatcherMessagesFromBase();
+    const CJournalElement first = *rows.ItemAt(0);
+
+    client.processor.Acknowledge(first);
+    Load();
+    EXPECT_EQ(rows.ItemAt(0)->quitReason, kQuitByOperator);
+    EXPECT_EQ(rows.ItemAt(0)->operatorNumber, 9);
+    EXPECT_TRUE(shop.Has(LampFlag::NotAcknowledged));
+
+    clock.Advance(5s);
+    const auto stored = StoredRows();
+    processor.Acknowledge(first);
+    EXPECT_EQ(StoredRows(), stored);
+
+    // A clock that is behind must not hide an acknowledgement.
+    clock.SetWallTime(platform::UtcNow().addSecs(-3600));
+    client.processor.Acknowledge(stored[1]);
+    Load();
+    EXPECT_EQ(rows.UnquitedCount(), 0);
+    EXPECT_FALSE(shop.Has(LampFlag::NotAcknowledged));
+}
+
+TEST_F(JournalTest, AcknowledgingNeedsTheRightsAndAWorkingDatabase)
+{
+    TestStation client(*this, 2);
+    Receive(kShop, kMessZoneAlarm, 1);
+    Load();
+    const CJournalElement row = *rows.ItemAt(0);
+    const auto expectRefused = [&](TestStation& station) {
+        EXPECT_FALSE(station.processor.CanAcknowledge(row));
+        station.processor.Acknowledge(row);
+    };
+    client.state.m_settings.m_OwnWsRecord.rights.canQuit = false;
+    expectRefused(client);
+    for (const s_OperatorRecord& who :
+         {s_OperatorRecord{.rights = J_zonez, .number = 7}, s_OperatorRecord{.rights = J_quiting, .number = 0},
+          s_OperatorRecord{.rights = J_quiting, .number = 256}}) {
+        state.m_curOperator = who;
+        expectRefused(*this);
+    }
+    state.m_curOperator = {.rights = J_quiting, .number = 7};
+    s_MessForProcessing fromStranger(kMessKindAcknowledgement);
+    fromStranger.m_bySourceWs = 3;
+    fromStranger.m_Operator = state.m_curOperator;
+    fromStranger.m_Quit = {.id = row.id};
+    processor.ProMes_ProcessIncomingMessage(fromStranger);
+    EXPECT_TRUE(StoredRows()[0].QuitReasonIs4());
+
+    Transaction locking(client.db);
+    client.db.Execute("update MESS_LOG set COLOR=1");
+    processor.Acknowledge(row);
+    EXPECT_TRUE(ui.WasTold("Ошибка при квитировании"));
+    EXPECT_EQ(rows.UnquitedCount(), 1);
+
+    locking.Rollback();
+    processor.Acknowledge(row);
+    EXPECT_EQ(rows.UnquitedCount(), 0);
+    EXPECT_FALSE(shop.Has(LampFlag::NotAcknowledged));
+}
+
+TEST_F(JournalTest, FiltersChangeWhatIsShownButNotWhatWaits)
+{
+    bank.WORKSTATION = 2;
+    data.m_a_ObjGroups.ObjGroups_ParseGroup(2, "3|");
+    Receive(kBank, kMessZoneAlarm, 1);
+    Receive(kShop, kMessZoneAlarm, 1);
+    processor.ProMes_MakeOperatorEvent(kOperShiftTaken);
+    Load();
+    const auto counts = [this] { return std::pair(rows.Count(), rows.UnquitedCount()); };
+    EXPECT_THAT(counts(), Pair(2, 1));
+
+    rows.SetFilterObject({99, 1}, true);
+    EXPECT_THAT(counts(), Pair(0, 1));
+    rows.SetFilterObject(kShop, true);
+    EXPECT_THAT(counts(), Pair(1, 1));
+    rows.SetFilterObject(kShop, false);
+    journal.SetGroupFilter(false);
+    EXPECT_THAT(counts(), Pair(3, 2));
+
+    // The bank's row is acknowledged elsewhere while it is hidden here.
+    journal.SetGroupFilter(true);
+    db.Execute("update MESS_LOG set QUIT_REASON=1, MESS_LOG_EDITING_UTC=? where NOMER=13", {GetUtcNowTimeKey()});
+    Load();
+    journal.SetGroupFilter(false);
+    EXPECT_THAT(counts(), Pair(3, 1));
+}
+
+TEST_F(JournalTest, AReloadRestoresTheRowsTheLampsAndTheDevicesAddress)
+{
+    s_decoded_six_bytes alarm = AlarmRecord(kShop, kMessZoneAlarm, 1);
+    alarm.CONT.atr.uniqnum.address.gr = 0xF0000001;
+    processor.ProMes_ProcessAlarmRecord(alarm);
+    processor.ProMes_MakeSystemEvent(kSysTestLost, kShop);
+    shop.Live() = {};
+    bank.Set(LampFlag::NotAcknowledged);
+
+    journal.Reload();
+    EXPECT_EQ(rows.Count(), 2);
+    EXPECT_TRUE(shop.Has(LampFlag::NotAcknowledged));
+    EXPECT_FALSE(bank.Has(LampFlag::NotAcknowledged));
+    EXPECT_EQ(shop.m_GroupId, 0xF0000001);
+    EXPECT_EQ(ui.openBanners, 0);
+}
+
+TEST_F(JournalTest, AFailingLoadIsReportedOnceAndCatchesUpLater)
+{
+    Receive(kShop, kMessZoneAlarm, 1);
+    const s_DBLocation location = db.Location();
+    db.Create(location.path + ".empty");
+    Load();
+    Load();
+    EXPECT_EQ(ui.NoticeTexts().filter("ОШИБКА10").size(), 1);
+    db.Open(location);
+    Load();
+    EXPECT_EQ(rows.Count(), 1);
+}
+
+TEST_F(JournalTest, AHiddenAlarmStaysInTheBottomTableUntilAnOperatorClearsIt)
+{
+    for (const CJournalElement& row : {CJournalElement{.address = kShop, .code = kMessZoneAlarm, .dataWord = 1},
+                                       CJournalElement{.address = kShop, .code = kMessZoneAlarm, .dataWord = 1},
+                                       CJournalElement{.address = kShop, .code = kMessHiddenAlarm},
+                                       CJournalElement{.address = kBank, .code = kMessZoneAlarm, .dataWord = 1}})
+        journal.AddJournalItemLocked(row);
+    EXPECT_EQ(journal.BottomRows().Count(), 3);
+    journal.SetObjectQuitedMark(kShop, false);
+    EXPECT_EQ(journal.BottomRows().Count(), 2);
+
+    state.m_msgKindHold.SetAllOn();
+    journal.SetObjectQuitedMark_Locked(kShop, true);
+    EXPECT_EQ(journal.BottomRows().Count(), 2);
+    journal.SetObjectQuitedMark(kShop, true);
+    EXPECT_EQ(journal.BottomRows().Count(), 1);
+}
+
+TEST_F(JournalTest, TheCabinetLinesNameTheRowAndItsAcknowledgement)
+{
+    state.m_settings.m_Cabinet_ison = true;
+    clock.SetWallTime(QDateTime({2021, 3, 5}, {14, 5, 9}, Qt::UTC));
+    data.m_a_Colors[data.MessType(kMessProcessorReset).COLOR].COLOR_CODE = 0x332211;
+    s_decoded_six_bytes reset = AlarmRecord(kShop, kMessProcessorReset);
+    reset.CONT.atr.devinfo_ = {13, 2, 7};
+    reset.CHAN = {.CanPRI = 20, .CanPER = 5, .SigLvlGSM = 12, .srcRetr_ = {}, .srcOrpu_ = {}, .levelForRD = {}};
+    processor.ProMes_ProcessAlarmRecord(reset);
+    Receive(kShop, kMessZoneAlarm, 3);
+    const CJournalElement alarm = StoredRows().back();
+    processor.Acknowledge(alarm);
+
+    std::vector<Json::Value> lines;
+    while (const auto row = outputs.cabinet.TakeOldest()) {
+        const QByteArray line = row->ToJsonLine(data.m_EventCodes);
+        EXPECT_EQ(line.indexOf('\n'), line.size() - 1);
+        lines.push_back(ReadJson(line, JsonEncoding::Utf8).value()["ZV3+"]);
+    }
+    ASSERT_EQ(lines.size(), 3u);
+    EXPECT_EQ(lines[0]["DMESSAGE_UTC"], "2021-03-05 14:05:09,");
+    EXPECT_EQ(lines[0]["TIME_DEV_UTC"], "20210305140509000");
+    EXPECT_EQ(lines[0]["TXT_LVL_CPRI_CPER"], "GC,S5,G5");
+    EXPECT_EQ(lines[0]["TXT_CPU_INFO"], "Сброс ЦПУ прибор Кирел-13 v.2.7");
+    EXPECT_EQ(lines[0]["COLOR_RGB"], "0x00112233");
+    EXPECT_EQ(lines[1]["uniqnum"]["n"], 12);
+    EXPECT_EQ(lines[1]["NEEDQUIT"], 4);
+    EXPECT_EQ(lines[1]["STATUS"]["BZ"], "FFFF");
+    EXPECT_EQ(lines[1]["STATUS"]["ALARMEDZ"], "4");
+    EXPECT_FALSE(lines[1]["STATUS"].isMember("FZ"));
+    EXPECT_EQ(lines[1]["ZORVAN_UID"], std::to_string(alarm.id));
+    EXPECT_THAT(lines[2].getMemberNames(), ElementsAre("DMESSAGE_UTC", "NUATYPE", "OPER_ID", "ZORVAN_UID"));
+    EXPECT_EQ(lines[2]["ZORVAN_UID"], lines[1]["ZORVAN_UID"]);
+}
+
+} // namespace

@@ -1,0 +1,402 @@
+#include "common/alarm_json.h"
+#include "common/cp1251.h"
+#include "platform/files.h"
+#include "platform/installation.h"
+#include "station/events/processing/row_queue.h"
+#include "station/objects/object_edit_request.h"
+#include "tests/support/events/panel_packets.h"
+#include "tests/support/events/test_station.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::SizeIs;
+
+namespace {
+
+constexpr s_ObjAddr kShop{12, 1};
+constexpr s_ObjAddr kUnknown{99, 1};
+
+class ProcessorTest : public EventsTest {
+protected:
+    CObjectCondition& shop = AddObject(kShop);
+
+    void Pass(std::chrono::seconds time)
+    {
+        clock.Advance(time);
+        processor.Tick();
+    }
+
+    /// As another workstation sees it.
+    qint64 CommittedRows()
+    {
+        Database other;
+        other.Open(db.Location());
+        return other.QueryInt("select count(*) from MESS_LOG");
+    }
+
+    static QString FailureLog()
+    {
+        const auto log = platform::ReadFile(platform::InstallationPath(JournalRowQueue::kFailureLog));
+        return log ? FromCp1251(*log) : QString();
+    }
+};
+
+TEST_F(ProcessorTest, AnAlarmGivesOneRowAndASirenAndItsRepeatGivesNone)
+{
+    const s_decoded_six_bytes alarm =
+        FromJsonText(ToJsonText(AlarmRecord(kShop, kMessZoneAlarm, 3), AlarmJsonForm::Full), OnMistyped::ResetBlock);
+    std::vector<s_LoaderRowTexts> loader;
+    QObject::connect(&processor, &MessageProcessor::LoaderRow, [&loader](const auto& row) { loader.push_back(row); });
+
+    EXPECT_TRUE(processor.ProMes_ProcessAlarmRecord(alarm));
+    const auto rows = StoredRows();
+    ASSERT_THAT(rows, SizeIs(1));
+    EXPECT_EQ(rows[0].address, kShop);
+    EXPECT_EQ(rows[0].kind, 'N');
+    EXPECT_EQ(rows[0].quitReason, kQuitAwaited);
+    EXPECT_EQ(rows[0].dataWord, 3);
+    EXPECT_TRUE(rows[0].fromReceiver);
+    EXPECT_THAT(TextOf(rows[0]).toStdString(), testing::HasSubstr("Нарушена зона 3"));
+    EXPECT_EQ(outputs.sirens, 1);
+    EXPECT_TRUE(shop.Has(LampFlag::NotAcknowledged));
+    EXPECT_EQ(journal.BottomRows().Count(), 1);
+
+    Pass(5s);
+    processor.ProMes_ProcessAlarmRecord(alarm);
+    EXPECT_EQ(CommittedRows(), 1);
+    Pass(17s);
+    processor.ProMes_ProcessAlarmRecord(alarm);
+    EXPECT_EQ(CommittedRows(), 2);
+
+    ASSERT_THAT(loader, SizeIs(3));
+    EXPECT_TRUE(!loader[0].repeat && loader[1].repeat && !loader[2].repeat);
+    EXPECT_EQ(outputs.alarmRecords, 3);
+    EXPECT_EQ(outputs.portActivity, 3);
+    EXPECT_THAT(outputs.updatedObjects, ElementsAre(kShop, kShop));
+}
+
+TEST_F(ProcessorTest, EvenARepeatKeepsTheObjectUnderSupervision)
+{
+    s_ObjTimers& timers = *data.m_Objects.m_a_ObjTimers_GetRawPtr(kShop);
+    timers.SetIntervals({.protectionOn = true, .protectionSeconds = 20}, false);
+    Receive(kShop, kMessZoneAlarm, 1);
+    Pass(15s);
+    Receive(kShop, kMessZoneAlarm, 1);
+    Pass(15s);
+    EXPECT_THAT(StoredCodes(), SizeIs(1));
+    EXPECT_FALSE(timers.protection.IsDue());
+}
+
+TEST_F(ProcessorTest, AClosedGateLeavesTheMessageWithItsSender)
+{
+    const std::function<void(bool)> gates[] = {
+        [this](bool closed) { state.m_messageFlow = !closed; },
+        [this](bool closed) { state.m_bDataLoaded = !closed; },
+        [this](bool closed) { state.m_bSoftRestart = closed; },
+        [this](bool closed) { closed ? state.m_msgKindHold.SetAllOn() : state.m_msgKindHold.SetAllOff(); },
+    };
+    for (const auto& setClosed : gates) {
+        setClosed(true);
+        EXPECT_FALSE(processor.AcceptsDeviceMessages());
+        EXPECT_FALSE(Receive(kShop, kMessZoneAlarm, 1));
+        EXPECT_FALSE(processor.ProcessPanelPacket(PanelZoneEvent(kShop, kMessZoneAlarm, 1)));
+        setClosed(false);
+    }
+    EXPECT_TRUE(Receive(kShop, kMessZoneAlarm, 1));
+    EXPECT_THAT(StoredCodes(), ElementsAre(kMessZoneAlarm));
+}
+
+TEST_F(ProcessorTest, ServiceMessagesCountOnlyWhenTheyAriseHere)
+{
+    for (const quint8 source : {2, 0}) {
+        for (const MessKind kind : {kMessKindPause, kMessKindStop}) {
+            s_MessForProcessing message(kind);
+            message.m_bySourceWs = source;
+            processor.ProMes_ProcessIncomingMessage(message);
+        }
+        EXPECT_EQ(processor.AcceptsSystemEvents(), source != 0);
+        EXPECT_EQ(state.m_messageFlow, source != 0);
+        EXPECT_EQ(outputs.portStopped, source == 0);
+    }
+}
+
+TEST_F(ProcessorTest, OnlyMessagesOfWatchedObjectsAreJournaled)
+{
+    AddObject({13, 1}, [](ObjectConfig& object) { object.bObjectIsIgnored = true; });
+    s_decoded_six_bytes broken = AlarmRecord(kShop, kMessZoneAlarm, 1);
+    broken.bIsCorrect = false;
+    s_decoded_six_bytes wrapsToTheShop = AlarmRecord(kShop, kMessZoneAlarm, 1);
+    wrapsToTheShop.CONT.atr.uniqnum.address.n += 0x10000;
+
+    for (const auto& record : {broken, wrapsToTheShop, AlarmRecord({12, 0}, 80, 1), AlarmRecord({13, 1}, 80, 1),
+                               AlarmRecord(kUnknown, 80, 1), AlarmRecord(kShop, kMessLinkOnly)})
+        EXPECT_TRUE(processor.ProMes_ProcessAlarmRecord(record));
+    EXPECT_THAT(StoredCodes(), IsEmpty());
+
+    state.m_settings.m_bSEND_UNREGISTRED_OBJ_TO_BASE = true;
+    Receive(kUnknown, kMessZoneAlarm, 2);
+    ASSERT_THAT(StoredRows(), SizeIs(1));
+    EXPECT_EQ(StoredRows()[0].quitReason, kQuitAutomatic);
+    EXPECT_EQ(outputs.sirens, 0);
+}
+
+TEST_F(ProcessorTest, ALostLinkIsJournaledOnlyWhenItStaysLost)
+{
+    Receive(kShop, kMessBusError, 241);
+    Pass(14s);
+    Receive(kShop, kMessBusMessage, 245);
+    Pass(30s);
+    EXPECT_THAT(StoredCodes(), IsEmpty());
+
+    Receive(kShop, kMessBusError, 241);
+    Pass(10s);
+    Receive(kShop, kMessBusError, 241);
+    state.m_msgKindHold.SetAllOn();
+    Pass(6s);
+    EXPECT_THAT(StoredCodes(), IsEmpty());
+    state.m_msgKindHold.SetAllOff();
+    Pass(1s);
+    EXPECT_THAT(StoredCodes(), ElementsAre(kMessBusError));
+
+    Receive(kShop, kMessBusMessage, 245);
+    Pass(30s);
+    EXPECT_THAT(StoredCodes(), ElementsAre(kMessBusError, kMessBusMessage));
+}
+
+TEST_F(ProcessorTest, APanelPacketIsShiftedIntoItsRegion)
+{
+    data.m_a_NumberShifts[5] = {.REGGROUPID = 5, .NUMBERSHIFT = 10, .REGIONNAME = 'A'};
+    // Zone 3 of object 2, in group 5.
+    processor.ProcessPanelPacket(
+        SealPanelPacket(QByteArray::fromHex("18 fe 01 09 000002 01 d0 02 01 1122 0a000001 1f90 0000 00000005")));
+    EXPECT_TRUE(processor.ProcessPanelPacket("noise"));
+
+    const auto rows = StoredRows();
+    ASSERT_THAT(rows, SizeIs(1));
+    EXPECT_EQ(rows[0].address, kShop);
+    EXPECT_EQ(rows[0].dataWord, 3);
+    EXPECT_EQ(rows[0].realNumber, 2);
+    EXPECT_EQ(rows[0].RegionText(), "A");
+    EXPECT_EQ(rows[0].ChannelText(true), "П9");
+    EXPECT_FALSE(rows[0].fromReceiver);
+}
+
+TEST_F(ProcessorTest, EventsAreJournaledByTheirCodeAndObject)
+{
+    processor.ProMes_MakeSystemEvent(kSysNoArmSignal, kShop);
+    processor.ProMes_MakeSystemEvent(kSysProtectionLost);
+    processor.ProMes_MakeOperatorEvent(kOperObjectChanged);
+    processor.ProMes_MakeOperatorEvent(kOperMaintenance1Hour, kShop);
+    EXPECT_THAT(StoredCodes(), IsEmpty());
+
+    processor.ProMes_MakeSystemEvent(kSysModemLost);
+    processor.ProMes_MakeSystemEventWithText(kSysModemError, {}, "'" + QString(200, u'Я'));
+    processor.ProMes_MakeOperatorEvent(kOperArmed, kShop);
+    const qint64 id = processor.ProMes_MakeOperatorEvent(kOperTeamCalled, kShop, {.team = 4});
+
+    const auto rows = StoredRows();
+    ASSERT_THAT(rows, SizeIs(4));
+    EXPECT_EQ(rows[1].comment, "'" + QString(127, u'Я'));
+    EXPECT_EQ(rows[3].id, id);
+    EXPECT_EQ(rows[3].teamNumber, 4);
+    EXPECT_EQ(rows[3].operatorNumber, kOperatorNumber);
+    EXPECT_TRUE(rows[3].wasArmed);
+}
+
+TEST_F(ProcessorTest, AnEventRaisedInTheMiddleOfAMessageFollowsIt)
+{
+    QObject::connect(&processor, &MessageProcessor::LoaderRow,
+                     [this] { processor.ProMes_MakeSystemEvent(kSysBackupFailed); });
+    Receive(kShop, kMessZoneAlarm, 1);
+    EXPECT_THAT(StoredCodes(), ElementsAre(kMessZoneAlarm, kSysBackupFailed));
+}
+
+TEST_F(ProcessorTest, TheSoundFollowsTheTypeAndTheSettings)
+{
+    using Switch = bool s_ProgramSettings::*;
+    const struct {
+        MessSoundMode mode;
+        Switch setting;
+        int sirens;
+        std::size_t ownSounds;
+    } cases[] = {
+        {MessSoundMode::Off, nullptr, 0, 0},
+        {MessSoundMode::Own, nullptr, 0, 1},
+        {MessSoundMode::Own, &s_ProgramSettings::m_bSoundOff_MAttach, 1, 0},
+        {MessSoundMode::Own, &s_ProgramSettings::m_bSoundOff_SirenIfHasOwnSound, 0, 0},
+        {MessSoundMode::Default, &s_ProgramSettings::m_bSoundOff_SirenIfHasOwnSound, 1, 0},
+        {MessSoundMode::Default, &s_ProgramSettings::m_bSoundOff_Siren, 0, 0},
+        {MessSoundMode::Default, &s_ProgramSettings::m_bAlienWSsoundOff, 1, 0},
+    };
+    quint8 zone = 0;
+    for (const auto& test : cases) {
+        state.m_settings = {};
+        if (test.setting)
+            state.m_settings.*test.setting = true;
+        data.m_a_MessTypes[kMessZoneAlarm].soundMode = test.mode;
+        Receive(kShop, kMessZoneAlarm, ++zone);
+        EXPECT_EQ(std::exchange(outputs.sirens, 0), test.sirens) << int{zone};
+        EXPECT_THAT(std::exchange(outputs.ownSounds, {}), SizeIs(test.ownSounds)) << int{zone};
+    }
+    shop.WORKSTATION = 2;
+    Receive(kShop, kMessZoneAlarm, ++zone);
+    EXPECT_EQ(outputs.sirens, 0);
+}
+
+TEST_F(ProcessorTest, EveryDeviceOfAnObjectIsStoredOnce)
+{
+    auto report = [this, zone = quint8{0}](quint64 imei) mutable {
+        clock.Advance(1s);
+        s_decoded_six_bytes record = AlarmRecord(kShop, kMessZoneAlarm, ++zone);
+        record.CONT.atr.uniqnum.IMEIorMAC = imei;
+        processor.ProMes_ProcessAlarmRecord(record);
+        return db.QueryInt("select LASTCHANGETIME_UTC from OBJECTS where NOMER=12");
+    };
+    const qint64 first = report(861234567890123);
+    const qint64 second = report(351234567890123);
+    EXPECT_GT(second, first);
+    EXPECT_EQ(report(351234567890123), second);
+    EXPECT_EQ(report(861234567890123), second);
+    EXPECT_EQ(db.QueryInt("select count(*) from IMEI_OF_OBJECT"), 2);
+    EXPECT_EQ(ObjItemsMap_FindFirstUsed(shop.m_CItemsList_IMEI_OF_OBJECT)->IMEI, 861234567890123u);
+}
+
+TEST_F(ProcessorTest, APassCommitsEveryHundredRowsAndAtItsEnd)
+{
+    {
+        const MessageProcessor::IntakePass pass(processor);
+        for (quint8 zone = 1; zone <= 150; ++zone)
+            Receive(kShop, kMessZoneAlarm, zone);
+        EXPECT_EQ(CommittedRows(), 100);
+        EXPECT_FALSE(db.InTransaction());
+    }
+    EXPECT_EQ(CommittedRows(), 150);
+}
+
+TEST_F(ProcessorTest, ARefusedRowIsReportedAndTakesNoOtherWithIt)
+{
+    db.Execute("create exception NO_ROOM 'no room'");
+    db.Execute(
+        "create trigger REFUSE for MESS_LOG before insert as begin if (new.DATAWORD in (2, 4)) then exception NO_ROOM; end");
+    {
+        const MessageProcessor::IntakePass pass(processor);
+        for (quint8 zone = 1; zone <= 5; ++zone)
+            Receive(kShop, kMessZoneAlarm, zone);
+    }
+    EXPECT_EQ(CommittedRows(), 3);
+    EXPECT_EQ(outputs.sirens, 5);
+    EXPECT_THAT(ui.Notices(), SizeIs(1));
+    EXPECT_TRUE(ui.WasTold("no room"));
+    EXPECT_EQ(FailureLog().count("объект 12/1"), 2);
+}
+
+TEST_F(ProcessorTest, RowsOutlastALostDatabase)
+{
+    Database administrator;
+    administrator.Open(db.Location());
+    administrator.Execute("delete from MON$ATTACHMENTS where MON$ATTACHMENT_ID = ?",
+                          {db.QueryInt("select current_connection from RDB$DATABASE")});
+    for (quint8 zone = 1; zone <= 3; ++zone) {
+        Receive(kShop, kMessZoneAlarm, zone);
+        Pass(1s);
+    }
+    EXPECT_EQ(outputs.sirens, 3);
+    EXPECT_THAT(ui.Notices(), SizeIs(1));
+    EXPECT_EQ(FailureLog().count("объект 12/1"), 3);
+
+    db.Reopen();
+    Pass(1s);
+    Receive(kShop, kMessZoneAlarm, 4);
+    const auto rows = StoredRows();
+    ASSERT_THAT(rows, SizeIs(4));
+    EXPECT_EQ(rows[0].dataWord, 1);
+    EXPECT_EQ(rows[3].dataWord, 4);
+}
+
+TEST_F(ProcessorTest, ClientsHearWhatTheirFiltersAllow)
+{
+    TestStation client(*this, 2);
+    Receive(kShop, kMessZoneAlarm, 1);
+    processor.ProcessPanelPacket(PanelZoneEvent(kShop, kMessZoneAlarm, 2));
+    client.TakeCopiesFrom(*this);
+    EXPECT_EQ(client.outputs.sirens, 2);
+    EXPECT_EQ(client.data.m_Objects.m_a_ConditionsNP_GetRawPtr(kShop)->ma_AZM, 0b11u);
+    EXPECT_THAT(client.outputs.copies, IsEmpty());
+    EXPECT_EQ(CommittedRows(), 2);
+
+    s_WorkstationRecord& record = *state.m_workstations.Find(2);
+    record.filter.on = true;
+    Receive(kShop, kMessZoneAlarm, 3);
+    processor.ProMes_MakeSystemEvent(kSysTestLost, kShop);
+    record.withoutNewMessages = true;
+    Receive(kShop, kMessZoneAlarm, 4);
+    EXPECT_THAT(outputs.copies[2], SizeIs(2));
+    client.TakeCopiesFrom(*this);
+    EXPECT_EQ(client.outputs.sirens, 2);
+}
+
+TEST_F(ProcessorTest, AClientsCommandsReachTheServerWhole)
+{
+    TestStation client(*this, 2);
+    client.state.m_curOperator.number = 9;
+    client.processor.ProMes_MakeOperatorEvent(kOperMaintenanceOn, kShop, {.value = 90});
+    client.processor.ProMes_MakeOperatorEvent(kOperZoneSwitchedOff, kShop, {.zone = 5});
+    client.processor.LogProgramStopEvents();
+    EXPECT_THAT(StoredCodes(), IsEmpty());
+    TakeCopiesFrom(client);
+
+    const auto rows = StoredRows();
+    ASSERT_THAT(StoredCodes(),
+                ElementsAre(kOperMaintenanceOn, kOperZoneSwitchedOff, kOperShiftHandedOver, kSysWorkstationStopped));
+    EXPECT_EQ(rows[0].DurationText(), "(1 час. 30 мин. )");
+    EXPECT_EQ(rows[0].operatorNumber, 9);
+    EXPECT_EQ(rows[1].dataWord, 5);
+    EXPECT_EQ(rows[3].dataWord, 2);
+    EXPECT_EQ(shop.ZONE_SHUTDOWN_MASK, 0x10u);
+
+    Pass(89min);
+    Receive(kShop, kMessZoneAlarm, 1);
+    EXPECT_EQ(StoredRows().back().quitReason, kQuitAutomatic);
+    EXPECT_EQ(outputs.sirens, 0);
+}
+
+TEST_F(ProcessorTest, TheCompanionGetsWhatItAskedFor)
+{
+    outputs.serviceMode = MessageService::kObjectStates;
+    Receive(kUnknown, kMessMainsLost);
+    Receive(kUnknown, kMessMainsLost);
+    outputs.serviceOptions = MessageService::kWithRepeats;
+    Receive(kUnknown, kMessMainsLost);
+    outputs.serviceOptions |= MessageService::kRegisteredOnly;
+    Receive(kUnknown, kMessMainsRestored);
+    EXPECT_THAT(outputs.serviceStates, ElementsAre(kMessMainsLost, kMessMainsLost));
+
+    outputs.serviceMode = MessageService::kAlarms;
+    Receive(kShop, kMessZoneAlarm, 1);
+    Receive(kShop, kMessZoneRestored, 1);
+    processor.Acknowledge(StoredRows().front());
+    EXPECT_THAT(outputs.serviceAlarms, ElementsAre(kMessZoneAlarm, MessageService::kAcknowledgedCode));
+}
+
+TEST_F(ProcessorTest, ARenumberingIsJournaledUnderBothAddresses)
+{
+    s_ObjEditRequest request;
+    request.m_OldAddr = kUnknown;
+    request.m_Addr = kShop;
+    processor.ApplyObjectEditThroughSluice(request, [this] {
+        EXPECT_FALSE(processor.AcceptsDeviceMessages());
+        return kOperObjectChanged;
+    });
+    processor.ApplyObjectEditThroughSluice(request, [] { return 0; });
+    EXPECT_TRUE(processor.AcceptsDeviceMessages());
+
+    state.m_msgKindHold.SetAllOn();
+    processor.LogProgramStopEvents();
+    ASSERT_THAT(StoredCodes(),
+                ElementsAre(kOperObjectRenumbered, kOperObjectChanged, kOperShiftHandedOver, kSysWorkstationStopped));
+    EXPECT_EQ(StoredRows()[0].address, kUnknown);
+}
+
+} // namespace

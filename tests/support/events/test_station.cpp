@@ -1,0 +1,101 @@
+#include "tests/support/events/test_station.h"
+
+#include "platform/installation.h"
+#include "station/events/texts/event_texts.h"
+#include "station/objects/reload/reload.h"
+#include "station/objects/storage/object_rows.h"
+#include "tests/support/station/test_database.h"
+
+TestStation::TestStation()
+{
+    EXPECT_TRUE(platform::CreateInstallationFolder());
+    OpenTestDatabase(db);
+    Start();
+    state.m_messageFlow = true;
+}
+
+TestStation::TestStation(TestStation& server, quint8 workstation)
+{
+    state.m_settings.SetWorkStation(workstation);
+    db.Open(server.db.Location());
+    Start();
+    state.m_settings.m_OwnWsRecord.rights = WorkstationRights::All();
+    if (!data.m_a_ObjGroups.ObjGroups_IsWsInGroup(workstation, 1))
+        data.m_a_ObjGroups.ObjGroups_ToggleWs(workstation, 1);
+    server.state.m_workstations.GetOrInsert(workstation)->rights = WorkstationRights::All();
+    server.outputs.clients.push_back(workstation);
+}
+
+void TestStation::Start()
+{
+    state.m_bWorking = true;
+    state.m_bStopped = false;
+    EXPECT_TRUE(LoadAllReferenceData(data, state, ui)) << ui.NoticeTexts().join('\n').toStdString();
+    state.m_curOperator = {
+        .rights = ~quint32{J_viewonly | kOperatorSoundsOff}, .name = "Дежурный", .number = kOperatorNumber};
+    state.m_configuratorOperator = state.m_curOperator;
+    state.m_msgKindHold.SetAllOff();
+    processor.Outputs() = outputs.All();
+}
+
+CObjectCondition& TestStation::AddObject(s_ObjAddr address, const std::function<void(ObjectConfig&)>& configure,
+                                         const ObjectIntervals& intervals)
+{
+    CObjectCondition& object = *data.m_Objects.m_a_ConditionsNP_EnsureObjectToBeInArrays(address);
+    object.NAME = QString("Объект %1").arg(address.NOMER);
+    object.ZONE_BEING_MASK = 0xFFFF;
+    if (configure)
+        configure(object);
+    data.m_Objects.m_a_ObjTimers_GetRawPtr(address)->SetIntervals(intervals, false);
+    WriteObjectToBase(db, address, object, intervals, data.m_db_changes_list[WatchedTable::Objects].NextChangeTime());
+    return object;
+}
+
+bool TestStation::Receive(s_ObjAddr address, quint16 code, std::optional<quint8> zone, std::optional<quint8> user)
+{
+    return processor.ProMes_ProcessAlarmRecord(AlarmRecord(address, code, zone, user));
+}
+
+void TestStation::TakeCopiesFrom(TestStation& sender)
+{
+    for (const s_NetMess& copy : std::exchange(sender.outputs.copies[state.Workstation()], {}))
+        EXPECT_TRUE(processor.ProcessNetMessage(copy));
+}
+
+std::vector<CJournalElement> TestStation::StoredRows()
+{
+    std::vector<CJournalElement> rows;
+    db.ForEach(QString("select %1 from MESS_LOG order by MESSAGE_ID").arg(JournalColumnList()), {},
+               [&rows](const Row& row) { rows.push_back(ReadJournalElement(row)); });
+    return rows;
+}
+
+std::vector<int> TestStation::StoredCodes()
+{
+    std::vector<int> codes;
+    for (const CJournalElement& row : StoredRows())
+        codes.push_back(row.code);
+    return codes;
+}
+
+QString TestStation::TextOf(const CJournalElement& row) const
+{
+    return MakeEventTextForObject(data, state.m_settings, row, EventTextForm::Compact).text;
+}
+
+s_decoded_six_bytes AlarmRecord(s_ObjAddr address, quint16 code, std::optional<quint8> zone, std::optional<quint8> user)
+{
+    s_decoded_six_bytes record;
+    record.bIsCorrect = true;
+    record.CHAN.CanPRI = 254;
+    record.CONT.time_dev_utc.FromDateTime(platform::UtcNow());
+    AlarmAttributes& attributes = record.CONT.atr;
+    attributes.uniqnum.address = {.n = address.NOMER, .p = address.RAZDEL};
+    attributes.kyrMesCod = code;
+    attributes.UserNum = user;
+    if (zone) {
+        attributes.ZoneNum = attributes.dataWord = *zone;
+        attributes.dataBits = 8;
+    }
+    return record;
+}
