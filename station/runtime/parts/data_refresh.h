@@ -1,0 +1,39 @@
+#pragma once
+
+#include "station/runtime/hub.h"
+
+#include <QObject>
+
+class Progress;
+
+/// Keeps the reference data and the journal in memory in step with the database, and the lamps' snapshot on the disk.
+class DataRefresh : public QObject, public StationPart {
+    Q_OBJECT
+
+public:
+    explicit DataRefresh(const StationContext& station);
+
+    /// The first load after connecting; the lamps get the state of their snapshot.
+    bool LoadWorkingData(Progress* progress);
+    /// For an editor that has just written: reloads what has changed without waiting for the next poll.
+    bool ReloadNow();
+
+    void EndWork() override;
+
+signals:
+    /// After every reload that has succeeded.
+    void Reloaded();
+    /// The lists of the configurator and of the object search are out of date.
+    void ObjectsChanged();
+    void LampsChanged();
+
+private:
+    bool MayUseDatabase() const;
+    void PollTables();
+    bool ReloadChangedTables();
+    void AnnounceChanges();
+    void SaveSnapshot();
+
+    bool m_snapshotRead = false;
+    bool m_snapshotFailed = false;
+};
