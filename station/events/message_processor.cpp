@@ -150,11 +150,14 @@ bool MessageProcessor::ProcessPanelPacket(const QByteArray& packet)
 bool MessageProcessor::ProcessNetMessage(const s_NetMess& copy)
 {
     s_MessForProcessing message = s_MessForProcessing::FromRecord(copy);
+    const StationState& state = m_context.state;
     const char kind = message.m_chKind;
-    const bool isCopiedKind = kind == kMessKindDevice || kind == kMessKindSystem || kind == kMessKindOperator;
-    if (!isCopiedKind || !WsNum_IsServerOrClient(message.m_bySourceWs) ||
-        message.m_bySourceWs == m_context.state.Workstation())
+    const bool isExpected =
+        kind == kMessKindSystem || kind == kMessKindOperator || (kind == kMessKindDevice && !state.IsServer());
+    if (!isExpected || !WsNum_IsServerOrClient(message.m_bySourceWs) || message.m_bySourceWs == state.Workstation())
         return true;
+    if (!state.m_bDataLoaded)
+        return false;
 
     // The event is that operator's even when this workstation has not loaded the record yet.
     if (copy.operatorNumber != 0 || kind == kMessKindOperator)

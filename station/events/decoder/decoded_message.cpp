@@ -36,8 +36,8 @@ void TakeChannel(DecodedMessage& message, const AlarmChannel& from)
                     .repeaterLevel = repeater.first,
                     .panelLevel = from.srcOrpu_.value_or(AlarmRelaySource{}).first,
                     .gsmLevel = from.SigLvlGSM,
+                    .routePosition = repeater.second,
                     .sender = {from.UDP_IP__, from.UDP_PORT}};
-    message.routePosition = repeater.second;
     message.busSubAddress = from.levelForRD;
 }
 

@@ -84,8 +84,7 @@ struct DecodedMessage {
 
     bool routed = false; ///< The new coding ("Shser"), whose objects are numbered without partitions.
     LinkBlock link{.channelPri = kNoPrimaryChannel, .channelPer = kNoTransmitChannel, .sender = {}};
-    quint8 routePosition = 0; ///< The repeater's place on the route, from 1.
-    quint64 imei = 0;         ///< A 16-bit device number in the control panel's packets.
+    quint64 imei = 0; ///< A 16-bit device number in the control panel's packets.
 
     // GR_ID__REAL_NOMER, GR_ID__REGION____ and GR_ID__REGGROUPID.
     quint32 realNumber = 0; ///< The device's own object number, before the region's shift.

@@ -15,7 +15,7 @@ bool DecodeRadioHeader(DecodedMessage& message, const PacketBytes& packet, int a
 {
     message.link.channelPri = packet[1] & 0x0F;
     message.routed = packet.Bit(1, 7);
-    message.routePosition = (packet[at] & 0x07) + 1;
+    message.link.routePosition = (packet[at] & 0x07) + 1;
     message.link.repeaterLevel = packet[at] >> 4;
     message.link.panelLevel = packet[at + 1] & 0x0F;
     const quint8 partition = message.routed ? 1 : (packet[at + 1] >> 4) + 1;
@@ -223,7 +223,7 @@ void DecodeLetterFPacket(DecodedMessage& message, const PacketBytes& packet)
         return;
     message.link.channelPri = packet[1] & 0x07;
     message.link.repeaterLevel = packet[2] >> 4 & 0x07;
-    message.routePosition = packet[2] & 0x07;
+    message.link.routePosition = packet[2] & 0x07;
     message.link.panelLevel = packet[3] & 0x07;
 
     if ((packet[6] & 0xE0) == 0x20) {

@@ -76,7 +76,7 @@ void DecodeRoutedBusMessage(DecodedMessage& message, const PacketBytes& bus, qui
     if (bus.Bit(1, 3))
         return;
     message.link.repeaterLevel = bus[1] >> 4;
-    message.routePosition = (bus[0] >> 5) + 1;
+    message.link.routePosition = (bus[0] >> 5) + 1;
     message.address = {static_cast<quint16>(bus.Word(0, 2) & 0x1FFF), 1};
     if (!message.address.IsValid())
         return;

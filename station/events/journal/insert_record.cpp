@@ -72,7 +72,7 @@ void PutChannels(Json::Value& json, const JournalInsert& row)
         json["SIG_LVL_RET"] = row.repeaterLevel;
         json["SIG_LVL_RSV"] = row.panelLevel;
     }
-    const LinkBlock link{row.CANAL_NUMBER, row.CANALNUMBER_PER, row.repeaterLevel, row.panelLevel, row.GSM_SIG_LVL, {}};
+    const LinkBlock link{row.CANAL_NUMBER, row.CANALNUMBER_PER, row.repeaterLevel, row.panelLevel, row.GSM_SIG_LVL};
     const s_ChannelTexts channels = m_a_MessChannelCodes(row.CANAL_NUMBER, row.CANALNUMBER_PER);
     json["TXT_LVL_CPRI_CPER"] = JsonString(RouteCodeText(link) + ',' + channels.primary + ',' + channels.transmit);
 }

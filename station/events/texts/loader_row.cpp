@@ -141,7 +141,7 @@ void DescribeRoute(s_LoaderRowTexts& row, const DecodedMessage& message)
     const LinkBlock& link = message.link;
     if (link.repeaterLevel != 0) {
         const bool withPosition = message.routed || IsLettered(message);
-        row.routeAddress = FormatText(withPosition ? "%x / № %d" : "%x", link.repeaterLevel, message.routePosition);
+        row.routeAddress = FormatText(withPosition ? "%x / № %d" : "%x", link.repeaterLevel, link.routePosition);
     }
     if (IsLettered(message)) {
         row.routeCode = FormatText("%x", link.panelLevel);

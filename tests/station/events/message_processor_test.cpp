@@ -165,6 +165,23 @@ TEST_F(ProcessorTest, ALostLinkIsJournaledOnlyWhenItStaysLost)
     EXPECT_THAT(StoredCodes(), ElementsAre(kMessBusError, kMessBusMessage));
 }
 
+TEST_F(ProcessorTest, IgnoredAlarmsAreJournaledQuietlyAndBlackListedUsersAreNeverSkipped)
+{
+    state.m_settings.m_bOnceObjectQuiting = true;
+    shop.m_bAlarmsIgnored = true;
+    Receive(kShop, kMessZoneAlarm, 1);
+    EXPECT_EQ(outputs.sirens, 0);
+    Receive(kShop, kMessPanicButton, 2);
+    EXPECT_EQ(outputs.sirens, 0);
+    Receive(kShop, kMessHiddenAlarm);
+    EXPECT_EQ(outputs.sirens, 1);
+
+    processor.Context().blackListedUsers = {kShop, kShop};
+    Pass(1s);
+    EXPECT_THAT(StoredCodes(), ElementsAre(kMessZoneAlarm, kMessPanicButton, kMessHiddenAlarm, kSysBlackListedUser,
+                                           kSysBlackListedUser));
+}
+
 TEST_F(ProcessorTest, APanelPacketIsShiftedIntoItsRegion)
 {
     data.m_a_NumberShifts[5] = {.REGGROUPID = 5, .NUMBERSHIFT = 10, .REGIONNAME = 'A'};
@@ -360,6 +377,23 @@ TEST_F(ProcessorTest, AClientsCommandsReachTheServerWhole)
     Receive(kShop, kMessZoneAlarm, 1);
     EXPECT_EQ(StoredRows().back().quitReason, kQuitAutomatic);
     EXPECT_EQ(outputs.sirens, 0);
+}
+
+TEST_F(ProcessorTest, ACopyWaitsForAReloadButAnImproperOneIsDiscarded)
+{
+    s_MessForProcessing forged(kMessKindDevice);
+    forged.m_abyRaw = PanelZoneEvent(kShop, kMessZoneAlarm, 1);
+    const s_MessForProcessing patrol(kMessKindOperator, kOperPatrol, kShop);
+    for (const s_NetMess& copy : {forged.ToNetMessage(2), s_MessForProcessing(kMessKindStop).ToNetMessage(2),
+                                  patrol.ToNetMessage(0), patrol.ToNetMessage(1), patrol.ToNetMessage(51)})
+        EXPECT_TRUE(processor.ProcessNetMessage(copy));
+    EXPECT_THAT(StoredCodes(), IsEmpty());
+
+    state.m_bDataLoaded = false;
+    EXPECT_FALSE(processor.ProcessNetMessage(patrol.ToNetMessage(2)));
+    state.m_bDataLoaded = true;
+    EXPECT_TRUE(processor.ProcessNetMessage(patrol.ToNetMessage(2)));
+    EXPECT_THAT(StoredCodes(), ElementsAre(kOperPatrol));
 }
 
 TEST_F(ProcessorTest, TheCompanionGetsWhatItAskedFor)
