@@ -12,12 +12,12 @@
 namespace {
 
 /// Only the server stores; the other workstations change their memory and get the row with their next reload.
-bool Store(EventContext& context, const std::function<void(Database&)>& write)
+bool Store(EventContext& context, const std::function<void()>& write)
 {
     Database& db = context.state.m_db;
     if (!context.state.IsServer() || !db.IsOpen())
         return true;
-    const Status stored = TryTransaction(db, [&] { write(db); });
+    const Status stored = TryTransaction(db, write);
     if (!stored) {
         context.operatorInterface.Notify(
             {.text = "Команда не выполнена: не удалось записать изменение в базу.\n\n" + stored.Reason(),
@@ -27,16 +27,18 @@ bool Store(EventContext& context, const std::function<void(Database&)>& write)
 }
 
 /// Stamps the changed rows, so that every workstation reloads them. `values` serve the assignments and the condition.
-void UpdateObjects(Database& db, const QString& assignments, const QString& condition, SqlParams values)
+void UpdateObjects(EventContext& context, const QString& assignments, const QString& condition, SqlParams values)
 {
-    values.insert(values.begin(), GetUtcNowTimeKey());
-    db.Execute("update OBJECTS set LASTCHANGETIME_UTC=?, " + assignments + " where " + condition, values);
+    values.insert(values.begin(), context.data.m_db_changes_list[WatchedTable::Objects].NextChangeTime());
+    context.state.m_db.Execute("update OBJECTS set LASTCHANGETIME_UTC=?, " + assignments + " where " + condition,
+                               values);
 }
 
 bool StoreColumn(ActionTarget& target, const QString& assignments, const SqlValue& value)
 {
-    return Store(target.context, [&](Database& db) {
-        UpdateObjects(db, assignments, "NOMER=? and RAZDEL=?", {value, target.address.NOMER, target.address.RAZDEL});
+    return Store(target.context, [&] {
+        UpdateObjects(target.context, assignments, "NOMER=? and RAZDEL=?",
+                      {value, target.address.NOMER, target.address.RAZDEL});
     });
 }
 
@@ -130,17 +132,18 @@ std::vector<s_ObjAddr> SelectObjects(const ReferenceData& data, Lamps lamps)
 bool HideSpecialSymbols(EventContext& context, Lamps lamps, bool hide)
 {
     const std::vector<s_ObjAddr> selected = SelectObjects(context.data, lamps);
-    const bool stored = Store(context, [&](Database& db) {
+    const bool stored = Store(context, [&] {
         const QString assignment = "HIDE_SPECIAL_SYMB=?";
         const QString differs = "HIDE_SPECIAL_SYMB<>? and DELETED_MARK=0";
         switch (lamps) {
         case Lamps::All:
-            return UpdateObjects(db, assignment, differs, {hide, hide});
+            return UpdateObjects(context, assignment, differs, {hide, hide});
         case Lamps::WithPeriodicsOff:
-            return UpdateObjects(db, assignment, differs + " and (IS_TEST<>1 or IS_MIN<>1)", {hide, hide});
+            return UpdateObjects(context, assignment, differs + " and (IS_TEST<>1 or IS_MIN<>1)", {hide, hide});
         case Lamps::WithZonesOff:
             for (const auto& [number, partition] : selected)
-                UpdateObjects(db, assignment, differs + " and NOMER=? and RAZDEL=?", {hide, hide, number, partition});
+                UpdateObjects(context, assignment, differs + " and NOMER=? and RAZDEL=?",
+                              {hide, hide, number, partition});
         }
     });
     if (!stored)

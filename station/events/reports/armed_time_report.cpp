@@ -14,7 +14,7 @@ struct s_ArmedTimeRow {
 
     QString LineText() const
     {
-        return FormatText("%sвремя охраны=% 5dч %02dм %02dс  (%.2f часов)\r\n", text, seconds / 3600, seconds / 60 % 60,
+        return FormatText("%sвремя охраны= %4dч %02dм %02dс  (%.2f часов)\r\n", text, seconds / 3600, seconds / 60 % 60,
                           seconds % 60, static_cast<double>(seconds) / 3600);
     }
 };

@@ -1,0 +1,280 @@
+#include "common/cp1251.h"
+#include "platform/files.h"
+#include "station/core/guid.h"
+#include "station/events/journal/journal_arrays.h"
+#include "station/events/reports/report_writer.h"
+#include "station/events/reports/reports.h"
+#include "station/objects/event_codes.h"
+#include "station/objects/reference_data.h"
+#include "tests/support/station/test_database.h"
+#include "tests/support/test_clock.h"
+
+#include <QDir>
+#include <QScopeGuard>
+
+namespace {
+
+constexpr s_ObjAddr kShop{12, 1};
+constexpr s_ObjAddr kGarage{13, 1};
+
+QDateTime March(int day, int hour, int minute = 0)
+{
+    return {{2021, 3, day}, {hour, minute}};
+}
+
+class Reports : public DatabaseTest {
+protected:
+    Reports()
+    {
+        shop.NAME = "Магазин <script> \"Ёж\"";
+        shop.ADDRESS = "Мира & 1";
+        settings.m_ObjNumbers.SetOneAddr(kShop);
+        settings.m_nFileFormat = ReportFormat::Excel;
+    }
+
+    void Add(CJournalElement element)
+    {
+        element.id = rows.TotalCount() + 1;
+        rows.AddItem(element);
+    }
+
+    QString Write(ReportKind kind)
+    {
+        const Result<QString> written = FlexReport_Write(kind, settings, {state, data, rows});
+        EXPECT_TRUE(written) << written.Reason().toStdString();
+        path = written ? *written : QString();
+        return QFileInfo(path).isFile() ? FromCp1251(*platform::ReadFile(path)) : QString();
+    }
+
+    /// The ids of the rows that the report holds.
+    QString Ids(ReportKind kind)
+    {
+        for (s_RepCol& column : settings.m_ColsOBJmess)
+            column.m_bOn = column.m_csCaption == "ID";
+        return Write(kind).section("\"ID\"", 1).remove('"').simplified();
+    }
+
+    void AddSms(qint64 id, s_ObjAddr address, TimeKey utc, int status, const QUuid& way)
+    {
+        db.Execute("insert into SMSHTTPSERV (UID, NOMER, RAZDEL, CREATED_DATETIME_UTC, STATUS, SENDWAYGUID, MESSTEXT) "
+                   "values (?, ?, ?, ?, ?, ?, 'Пожар')",
+                   {id, address.NOMER, address.RAZDEL, utc, status, GuidToText(way)});
+    }
+
+    ReferenceData data;
+    CObjectCondition& shop = *data.m_Objects.m_a_ConditionsNP_EnsureObjectToBeInArrays(kShop);
+    CSavedLogArray rows;
+    ReportSettings settings;
+    QString path;
+};
+
+TEST(ReportObjectNumbers, AreKeptInNormalForm)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"20-15, 3,x,3", "3,15-20"}, {"1,2,3,5,9,10", "1-3,5,9-10"}, {"10 -- 7", "7-10"},
+        {",,3x,,5-,", "3,5"},        {"0, 16001, 15990-16010", ""},  {"4294967297, 1-99999999999999999999, ٣", ""},
+        {"16000", "16000"},
+    };
+    for (const auto& [typed, stored] : cases) {
+        s_RepObjNumbers numbers;
+        numbers.SetText(typed);
+        EXPECT_EQ(numbers.m_csList, stored);
+    }
+}
+
+TEST(TableText, WritesExportedNumbersWithAPoint)
+{
+    EXPECT_EQ(NumberTextForExport(" 2 71,5 "), "271.500000");
+    EXPECT_EQ(NumberTextForExport("-55.7°"), "-55.700000");
+    EXPECT_EQ(NumberTextForExport("  "), "");
+}
+
+TEST_F(Reports, WriteTheSameJournalInBothFormats)
+{
+    data.m_a_MessTypes[kMessMainsLost].MESS_TEXT = "Нет <220>";
+    data.m_a_Colors[3].COLOR_CODE = 0x112233;
+    CJournalElement row{.time = March(5, 9), .address = kShop, .code = kMessMainsLost, .kind = 'N', .colorIndex = 3};
+    row.quitReason = kQuitAwaited;
+    Add(row);
+    row.Apply({.time = March(5, 9, 30), .reason = kQuitForced, .operatorNumber = 7});
+    Add(row);
+    settings.m_bUseColor = true;
+
+    EXPECT_EQ(Write(ReportKind::Flexible),
+              "\"Гибкий отчёт, объект 12/1\"\t\r\n\r\n\"Адрес:\"\t\r\n\"Мира & 1\"\t\r\n\r\n"
+              "\"Описание:\"\t\r\n\"Магазин <script> \"\"Ёж\"\"\"\t\r\n\r\n"
+              "\"дата\"\t\"время\"\t\"объект\"\t\"текст сообщения\"\t\"опер.\"\t\"время квит.\"\t\r\n"
+              "\"05.03.2021\"\t\"09:00:00\"\t\"12\\1\"\t\"Нет <220>\"\t\"7\"\t\"09:30:00 (прин)\"\t\r\n"
+              "\"05.03.2021\"\t\"09:00:00\"\t\"12\\1\"\t\"Нет <220>\"\t\"\"\t\"не квит!\"\t\r\n");
+    EXPECT_EQ(path, ReportsFolder() + "/Гибкий отчёт, объект 00012_01.xls");
+
+    settings.m_nFileFormat = ReportFormat::Html;
+    const QString rowStart =
+        "<tr><td>05.03.2021</td><td><span style=\"color: #FF0080\">09:00:00</span></td><td>12/1</td>"
+        "<td><span style=\"color: #332211\">Нет &lt;220&gt;</span></td>";
+    EXPECT_EQ(Write(ReportKind::Flexible),
+              "<html>\r\n<head>\r\n<meta http-equiv=\"Content-Type\" content=\"text/html; charset=windows-1251\">\r\n"
+              "<title>Гибкий отчёт, объект 00012_01</title>\r\n</head>\r\n<body>\r\n<left>"
+              "<h3>Гибкий отчёт, объект 12/1</h3><h3>Адрес:</h3><h3>Мира &amp; 1</h3><h3>Описание:</h3>"
+              "<h3>Магазин &lt;script&gt; \"Ёж\"</h3></left>\r\n<left>\r\n"
+              "<table cellpadding=\"3\" cellspacing=\"0\" border=\"1\">\r\n"
+              "<tr><td>дата</td><td>время</td><td>объект</td><td>текст сообщения</td><td>опер.</td>"
+              "<td>время квит.</td></tr>" +
+                  rowStart + "<td>7</td><td><span style=\"color: #FF0000\">09:30:00 (прин)</span></td></tr>" +
+                  rowStart + "<td>&nbsp</td><td><span style=\"color: #FF0000\">не квит!</span></td></tr>");
+}
+
+TEST_F(Reports, HoldTheRowsThatEachSettingAsksFor)
+{
+    TestClock clock;
+    clock.SetWallTime(March(5, 12));
+    CObjectCondition& garage = *data.m_Objects.m_a_ConditionsNP_EnsureObjectToBeInArrays(kGarage);
+    garage.bObjectIsIgnored = true;
+    garage.DEVICE_TYPE = kDeviceType4p2;
+    garage.F_4P2 = {{0x31, {.filterType = 2}}, {0x99, {.action = 9}}};
+    Add({.time = March(2, 11), .address = kShop, .code = kMessArmed, .kind = 'N', .user = 5});
+    Add({.time = March(2, 12), .address = kShop, .code = kMessZoneAlarm, .kind = 'N', .quitReason = 1, .user = 5});
+    Add({.time = March(3, 0), .address = kShop, .code = kSysTestLost, .kind = 'A'});
+    Add({.time = March(3, 1), .address = kShop, .code = kOperZoneSwitchedOff, .kind = 'U', .operatorNumber = 2});
+    Add({.time = March(4, 0), .address = kGarage, .code = kMessCode4p2, .kind = 'N', .dataWord = 0x31});
+    Add({.time = March(4, 1), .address = kGarage, .code = kMessCode4p2, .kind = 'N', .dataWord = 0x99});
+    Add({.time = March(4, 2), .address = {12, 2}, .code = kMessContactId, .kind = 'N', .dataWord = 0x0301});
+    Add({.time = March(4, 3), .address = kGarage, .code = kOperObjectAdded, .kind = 'U', .operatorNumber = 1});
+
+    using enum ReportKind;
+    const auto useFilter = [](ReportSettings& s) {
+        s.m_bUseMessFilter = true;
+        s.m_MessFilter.classes.set(kMessCode4p2 - 1).set(kMessContactId - 1);
+    };
+    const struct {
+        ReportKind kind;
+        std::function<void(ReportSettings&)> change;
+        const char* ids;
+    } cases[] = {
+        {Simple, [](auto& s) { s.m_ObjNumbers.m_bUse = true; }, "7 6 5 2"},
+        {Flexible, [](auto&) {}, "7 5 2 1"},
+        {Flexible,
+         [](auto& s) {
+             s.m_ObjNumbers = {true, "12-13", 1};
+         },
+         "5 2 1"},
+        {Flexible,
+         [](auto& s) {
+             s.m_ObjNumbers = {true, "", 1};
+         },
+         ""},
+        {Flexible,
+         [](auto& s) {
+             s.m_Period = {true, March(2, 12), March(4, 0)};
+         },
+         "5 2"},
+        {Flexible, [](auto& s) { s.m_bAddPeriodics = true; }, "7 6 5 3 2 1"},
+        {Flexible, [](auto& s) { s.m_bAllowOffedObjects = false; }, "7 2 1"},
+        {Flexible, [](auto& s) { s.m_bOnlyNeedQuit = true; }, "2"},
+        {Flexible, [](auto& s) { s.m_dwOnlyWithUser = true, s.m_byUserNumber = 5; }, "1"},
+        {Flexible, [](auto& s) { s.m_bUseDescrFragment = true, s.m_csDescrFragment = "ЁЖ"; }, "2 1"},
+        {Flexible, [&](auto& s) { useFilter(s), s.m_MessFilter.classOption = true; }, "8 7 4"},
+        {Flexible, [&](auto& s) { useFilter(s), s.m_MessFilter.kinds.set(1); }, "7 5"},
+        {Flexible, [&](auto& s) { useFilter(s), MessFilter_SetCidTexts(s.m_MessFilter, "", "1-2"); }, ""},
+        {OperatorActions, [](auto&) {}, "8 4"},
+        {OperatorActions, [](auto& s) { s.m_bOnlyOperator = true; }, "8"},
+    };
+    settings.m_ObjNumbers.m_bUse = false;
+    const ReportSettings allObjects = settings;
+    for (const auto& c : cases) {
+        settings = allObjects;
+        c.change(settings);
+        EXPECT_EQ(Ids(c.kind), c.ids) << "case " << &c - cases;
+    }
+}
+
+TEST_F(Reports, AreNamedAfterTheirObjectsAndSplitOnRequest)
+{
+    settings.m_nFileFormat = ReportFormat::Html;
+    settings.m_ObjNumbers.SetOneAddr(kControlPanelAddr);
+    Write(ReportKind::OperatorActions);
+    settings.m_ObjNumbers = {true, "12-13", 1};
+    Write(ReportKind::SmsCount);
+    settings.m_bFilePerObject = true;
+    Write(ReportKind::Simple);
+    Write(ReportKind::Flexible);
+    EXPECT_EQ(path, ReportsFolder());
+
+    settings.m_nFileFormat = ReportFormat::None;
+    EXPECT_FALSE(FlexReport_Write(ReportKind::Simple, settings, {state, data, rows}));
+    EXPECT_EQ(QDir(ReportsFolder()).entryList(QDir::Files, QDir::Name),
+              (QStringList{"Гибкий отчёт, объект 00012_01.htm", "Гибкий отчёт, объект 00013_01.htm",
+                           "Отчёт за количество дней 3.htm", "Отчёт о количестве отправленных СМС, разные объекты.htm",
+                           "Отчёт по действиям оператора, объект ПКП.htm"}));
+}
+
+TEST_F(Reports, AddUpTheArmedTimeFromTheStateBeforeThePeriod)
+{
+    const std::pair<QDateTime, bool> history[] = {
+        {March(1, 20), true}, {March(2, 9), false},     {March(2, 12), false}, {March(2, 20), true},
+        {March(3, 3), true},  {March(3, 8, 30), false}, {March(3, 22), true},  {March(4, 7), false},
+    };
+    for (const auto& [time, armed] : history) {
+        Add({.time = time, .address = kShop, .wasArmed = armed});
+        Add({.time = time, .address = kGarage, .wasArmed = !armed});
+    }
+
+    settings.m_Period = {true, March(2, 0), March(4, 0)};
+    EXPECT_EQ(
+        Write(ReportKind::ArmedTime),
+        "\"за промежуток времени\r\n    от  2021.03.02 00:00:00\r\n    по 2021.03.04 00:00:00\r\n\r\n"
+        "ОБЩЕЕ время охраны=   23ч 30м 00с  (23.50 часов)\r\n\r\n\"\t\r\n"
+        "\"   под охраной от начала периода,\r\n   время охраны=    9ч 00м 00с  (9.00 часов)\r\n\"\t\r\n"
+        "\"   ------\r\n   охрн ID=7, 02.03.2021 20:00:00\r\n   снят ID=11, 03.03.2021 8:30:00\r\n"
+        "   время охраны=   12ч 30м 00с  (12.50 часов)\r\n\"\t\r\n"
+        "\"   ------\r\n   под охраной до конца периода\r\n   время охраны=    2ч 00м 00с  (2.00 часов)\r\n\"\t\r\n");
+
+    const auto totalHours = [&](const s_RepPeriod& period) {
+        settings.m_Period = period;
+        return Write(ReportKind::ArmedTime).section('(', 1).section(' ', 0, 0);
+    };
+    EXPECT_EQ(totalHours({true, March(2, 13), March(3, 5)}), "9.00") << "disarmed until the first row";
+    EXPECT_EQ(totalHours({true, March(1, 18), March(2, 10)}), "15.00") << "no earlier row: the first one decides";
+    EXPECT_EQ(totalHours({false, March(2, 0), March(2, 1)}), "34.50") << "the whole journal";
+
+    settings.m_ObjNumbers.SetText("12-13");
+    EXPECT_FALSE(FlexReport_Write(ReportKind::ArmedTime, settings, {state, data, rows}));
+}
+
+TEST_F(Reports, ListAndCountSmsInLocalTime)
+{
+    const auto restoreZone =
+        qScopeGuard([zone = qgetenv("TZ")] { zone.isEmpty() ? qunsetenv("TZ") : qputenv("TZ", zone); });
+    qputenv("TZ", "MSK-3");
+    s_SendWay way;
+    way.m_GUID = QUuid::createUuid();
+    way.m_defaultness = e_defaultness_UserSet;
+    way.SetCaption("Модем");
+    data.m_a_SendWays[way.m_GUID] = way;
+    AddSms(1, kShop, 20210304205959999, 1, way.m_GUID);
+    AddSms(2, kShop, 20210304210000000, -5, way.m_GUID);
+    AddSms(3, kGarage, 20210305100000000, 2, way.m_GUID);
+    AddSms(4, {12, 2}, 20210305100000000, 2, way.m_GUID);
+    AddSms(5, {14, 1}, 20210305205959500, 7, QUuid::createUuid());
+
+    settings.m_ObjNumbers.SetText("12,14");
+    settings.m_Period = {true, March(6, 0).addSecs(-1), March(5, 0)};
+    const QString head = "\"Дата\"\t\"Время\"\t\"Номер объекта\"\t\"Текст сообщения\"\t\"Статус\"\t"
+                         "\"Способ отправки\"\t\"Ответ устройства\"\t\r\n";
+    const QString first = "\"2021.03.05\"\t\"00:00:00\"\t\"12/1\"\t\"Пожар\"\t\"Отправлено\"\t\"Модем\"\t\"\"\t\r\n";
+    EXPECT_EQ(Write(ReportKind::SentSms),
+              head + first + "\"2021.03.05\"\t\"23:59:59\"\t\"14/1\"\t\"Пожар\"\t\"7\"\t\"---\"\t\"\"\t\r\n");
+    settings.m_guidSendWay = way.m_GUID;
+    EXPECT_EQ(Write(ReportKind::SentSms), head + first);
+
+    db.Execute("execute block as declare I integer = 0; begin while (I < 40000) do begin I = I + 1; "
+               "insert into SMSHTTPSERV (UID, NOMER, RAZDEL, CREATED_DATETIME_UTC) "
+               "values (:I + 10, 14, 1, 20210305205900000); end end");
+    settings.m_guidSendWay = {};
+    settings.m_Period.m_bUse = false;
+    EXPECT_EQ(Write(ReportKind::SmsCount), "\"Номер объекта\"\t\"Дата\"\t\"Количество\"\t\r\n"
+                                           "\"12/1\"\t\"04 мар 23:59 - 05 мар 00:00\"\t\"2\"\t\r\n"
+                                           "\"14/1\"\t\"05 мар 23:59\"\t\"40001\"\t\r\n");
+}
+
+} // namespace
