@@ -73,4 +73,5 @@ private:
     std::vector<SqlValue> m_values;
 };
 
-using Rows = std::vector<Row>;
+// Written "class Row" here and in connection.h: in a dialog, the layout function of that name hides the type.
+using Rows = std::vector<class Row>;

@@ -1,15 +1,18 @@
 #include "station/notify/fire_monitoring.h"
 
+#include "station/core/operator_interface.h"
 #include "station/database/station_state.h"
 #include "station/notify/http/fire_mon_rows.h"
 #include "station/objects/event_sink.h"
 #include "station/objects/reference_data.h"
+#include "station/objects/reload/reload.h"
 
 namespace {
 
 /// The address under which the journal shows the service's events.
 constexpr s_ObjAddr kServiceAddress{4000, 16};
 
+constexpr auto kReloadProgressDelay = 6s;
 constexpr qint64 kNoId = std::numeric_limits<qint64>::max();
 
 constexpr auto kDisconnected = "M_FIREMONITORING_SER_CONNECTED=0";
@@ -85,6 +88,17 @@ void FireMonitoring::FireMon_SelectAndMarkSent()
         SelectObjects();
         SelectEvents();
     }
+}
+
+bool FireMonitoring::CheckSomeChangesInDB_and_Reload(OperatorInterface& ui)
+{
+    if (!IsStarted())
+        return false;
+    const auto progress = ui.StartProgress({.delay = kReloadProgressDelay, .stopEnabled = false});
+    if (!PollAndReloadTables(m_data, m_state, ui, progress.get()))
+        return false;
+    TakeFireMonTriggers();
+    return true;
 }
 
 void FireMonitoring::TakeFireMonTriggers()

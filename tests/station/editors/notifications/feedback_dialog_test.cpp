@@ -1,0 +1,99 @@
+#include "station/core/rights/operator_record.h"
+#include "station/editors/notifications/feedback_dialog.h"
+#include "station/events/event_outputs.h"
+#include "station/objects/feedback_packet.h"
+#include "station/objects/objects_list.h"
+#include "tests/support/widgets/widget_driver.h"
+#include "tests/support/windows/screenshot.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+constexpr quint32 kBothFlags = kFbckArmFromStation | kFbckOutletCommands;
+
+class FeedbackDialogTest : public testing::Test, public PanelFeedback {
+protected:
+    /// Object number, command, value and zone mask.
+    using Sent = std::tuple<int, int, int, int>;
+
+    void CZorvanNView_SendPKPfeedback(const FeedbackCommand& command) override
+    {
+        sent.emplace_back(command.address.NOMER, command.command, command.value, command.extra);
+    }
+
+    void MakeCurrent(quint16 number, quint32 flags, bool series)
+    {
+        current = {number, 1};
+        CObjectCondition& object = *objects.m_a_ConditionsNP_EnsureObjectToBeInArrays(current);
+        object.NAME = "Склад на Садовой";
+        object.m_FeedBackProps.FBCK_FLAGS32 = flags;
+        object.M_BIS_J_SERIES = series;
+    }
+
+    QString EnabledButtons() const
+    {
+        QStringList enabled;
+        for (const char* name : {"arm", "disarm", "command1", "zonesOn"}) {
+            if (Find(dialog, name).isEnabled())
+                enabled << name;
+        }
+        return enabled.join(' ');
+    }
+
+    CZV3ObjectsList objects;
+    s_OperatorRecord onDuty{.rights = J_sendFBfrLampz};
+    s_ObjAddr current;
+    std::vector<Sent> sent;
+    CSendFeedbackMessDialog dialog{nullptr, objects, onDuty, [this] { return current; }, *this};
+};
+
+} // namespace
+
+TEST_F(FeedbackDialogTest, CommandsGoToTheObjectShownWhileTheOperatorHasTheRight)
+{
+    MakeCurrent(15, kBothFlags, true);
+    ShowWindow(dialog);
+    MakeCurrent(16, kBothFlags, true);
+
+    SetChecked(dialog, "zone1", true);
+    SetChecked(dialog, "zone16", true);
+    for (const char* button : {"askState", "arm", "disarm", "command15", "zonesOn", "refresh", "zonesOff"})
+        Click(dialog, button);
+    onDuty.rights = J_viewonly;
+    Click(dialog, "disarm");
+
+    EXPECT_EQ(sent,
+              (std::vector<Sent>{
+                  {15, 1, 0, 0}, {15, 3, 0, 0}, {15, 15, 0, 0}, {15, 5, 15, 0}, {15, 17, 0, 0x8001}, {16, 19, 0, 0}}));
+}
+
+TEST_F(FeedbackDialogTest, OffersOnlyWhatTheObjectTakesAndSaysWhy)
+{
+    ShowWindow(dialog);
+    EXPECT_EQ(TextOf(dialog, "comment"), "объект не найден или отключен");
+    Click(dialog, "askState");
+    EXPECT_TRUE(sent.empty());
+
+    const struct {
+        quint32 flags;
+        bool series;
+        const char *buttons, *comment;
+    } cases[] = {
+        {kFbckArmFromStation, true, "arm disarm", "/ отключено упр. выходами"},
+        {kFbckOutletCommands, true, "command1", "/ отключена пост. с пульта"},
+        {kBothFlags, false, "arm command1", "/ не Ж-серия"},
+    };
+    for (const auto& [flags, series, buttons, comment] : cases) {
+        MakeCurrent(15, flags, series);
+        Click(dialog, "refresh");
+        EXPECT_EQ(EnabledButtons(), buttons);
+        EXPECT_EQ(TextOf(dialog, "comment"), comment);
+    }
+    SaveScreenshot(dialog, "notify-feedback");
+
+    onDuty.rights = J_viewonly;
+    Click(dialog, "refresh");
+    EXPECT_EQ(EnabledButtons(), "");
+    EXPECT_EQ(TextOf(dialog, "comment"), "оператор не имеет прав для отправки сообщений ОС");
+}

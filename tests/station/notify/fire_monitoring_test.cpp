@@ -1,0 +1,258 @@
+#include "platform/installation.h"
+#include "station/core/json.h"
+#include "station/database/maintenance.h"
+#include "station/notify/fire_monitoring.h"
+#include "station/notify/http/fire_mon_rows.h"
+#include "station/objects/event_sink.h"
+#include "station/objects/reference_data.h"
+#include "station/objects/reload/reload.h"
+#include "tests/support/notify/http_server.h"
+#include "tests/support/station/scripted_operator.h"
+#include "tests/support/station/test_database.h"
+#include "tests/support/test_clock.h"
+#include "tests/support/wait_for.h"
+
+#include <QElapsedTimer>
+#include <QFile>
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+constexpr TimeKey kNewYear = 20200101000000000;
+
+class FireMonitoringTest : public DatabaseTest, public SystemEventSink {
+protected:
+    FireMonitoringTest()
+    {
+        state.m_bWorking = true;
+        AssignExchangeTo(kServerWorkstation);
+        service.answer = [this](const HttpRequest& request) { return Answer(request); };
+        fireMon.emplace(state, data, *this, [this](quint8) { return clientConnected; });
+    }
+
+    bool AcceptsSystemEvents() const override { return true; }
+    void ProMes_MakeSystemEvent(SystemEventCode code, s_ObjAddr, bool) override { raised.push_back(code); }
+
+    void AssignExchangeTo(quint8 workstation)
+    {
+        const s_FireMonConnSetts settings{true, workstation, service.Port(), "127.0.0.1"};
+        EXPECT_TRUE(SaveToBase(db, settings));
+        EXPECT_TRUE(LoadAllReferenceData(data, state, ui));
+    }
+
+    HttpAnswer Answer(const HttpRequest& request)
+    {
+        const Json::Value records = ReadJson(request.body, JsonEncoding::Utf8).value();
+        for (const Json::Value& record : status == 200 ? records : Json::Value()) {
+            if (request.path == "/api/Objs")
+                objects.insert(record["object_num"].asInt());
+            else if (record.isMember("inc_counter"))
+                events.insert(JsonText(record["inc_counter"]).toInt());
+        }
+        return {status};
+    }
+
+    void AddObject(int number, TimeKey time, SqlValue on = 1)
+    {
+        db.Execute("insert into OBJECTS (NOMER, RAZDEL, FIREMON_ISON, FIREMON_LASTSENT_SERV_UTC, LASTCHANGETIME_UTC) "
+                   "values (?, 1, ?, ?, 1)",
+                   {number, on, time});
+    }
+
+    void AddEvent(int id, TimeKey time, int object = 1, bool meantForService = true)
+    {
+        db.Execute("insert into MESS_LOG (MESSAGE_ID, NOMER, RAZDEL, DMESSAGE_UTC, FIREMON_IS_FOR, FIREMON_IS_SENT) "
+                   "values (?, ?, 1, ?, ?, 0)",
+                   {id, object, time, meantForService});
+    }
+
+    Row SharedRow() { return db.QueryRow("select * from INTER_WS_SETTS").value(); }
+    qint64 MarkedEvents() { return db.QueryInt("select count(*) from MESS_LOG where FIREMON_IS_SENT=1"); }
+
+    /// One second of the station's timers.
+    void RunSecond()
+    {
+        clock.Advance(1001ms);
+        fireMon->FireMon_SelectAndMarkSent();
+        EXPECT_TRUE(fireMon->CheckSomeChangesInDB_and_Reload(ui));
+        RunEventsFor(5ms);
+    }
+
+    void RunSeconds(int count)
+    {
+        while (count-- > 0)
+            RunSecond();
+    }
+
+    bool RunUntil(const std::function<bool()>& condition)
+    {
+        return WaitFor([&] {
+            RunSecond();
+            return condition();
+        });
+    }
+
+    TestClock clock;
+    LoopbackHttpServer service;
+    int status = 200;
+    std::multiset<int> objects;
+    std::multiset<int> events;
+    std::vector<int> raised;
+    bool clientConnected = false;
+    ScriptedOperator ui;
+    ReferenceData data;
+    std::optional<FireMonitoring> fireMon;
+};
+
+} // namespace
+
+TEST_F(FireMonitoringTest, NothingIsLostWhileTheServiceFailsAndNothingIsRepeatedAfterARestart)
+{
+    fireMon->Start();
+    ASSERT_TRUE(RunUntil([&] { return !raised.empty(); }));
+    EXPECT_EQ(service.requests.at(0).body, R"([{"password":"","port":"","server":"","status":"PING","username":""}])"
+                                           "\n");
+
+    status = 500;
+    Transaction filling(db);
+    for (int number = 1; number <= 600; ++number)
+        AddObject(number, kNewYear + (600 - number) / 7);
+    for (int id = 1; id <= 3000; ++id)
+        AddEvent(id, kNewYear + id / 300);
+    filling.Commit();
+    ASSERT_TRUE(RunUntil([&] { return raised.size() == 2 && service.requests.size() > 4; }));
+    EXPECT_EQ(MarkedEvents(), 0);
+
+    status = 200;
+    ASSERT_TRUE(RunUntil([&] { return objects.size() >= 600 && MarkedEvents() == 3000 && raised.size() == 3; }));
+    EXPECT_THAT(raised, ElementsAre(287, 286, 287));
+
+    fireMon->Stop();
+    fireMon.emplace(state, data, *this, nullptr);
+    fireMon->Start();
+    AddEvent(3001, kNewYear + 100);
+    ASSERT_TRUE(RunUntil([&] { return MarkedEvents() == 3001; }));
+    EXPECT_EQ(objects.size(), 600u);
+    EXPECT_EQ(std::set(objects.begin(), objects.end()).size(), 600u);
+    EXPECT_EQ(events.size(), 3001u);
+}
+
+TEST_F(FireMonitoringTest, ARefusedBatchIsSkippedUnmarkedAndEventsAfterAClockChangeStillGo)
+{
+    AddObject(1, 0);
+    AddEvent(1, kNewYear + 500);
+    status = 400;
+    fireMon->Start();
+    ASSERT_TRUE(RunUntil([&] { return !service.requests.empty(); }));
+
+    status = 200;
+    AddEvent(2, kNewYear + 500);
+    AddEvent(3, kNewYear);
+    ASSERT_TRUE(RunUntil([&] { return MarkedEvents() == 2; }));
+    EXPECT_THAT(events, ElementsAre(2, 3));
+}
+
+TEST_F(FireMonitoringTest, ABatchNeverEndsInsideARunOfEqualTimes)
+{
+    Transaction filling(db);
+    for (int number = 1; number <= 1020; ++number)
+        AddObject(number, kNewYear + (number <= 490 ? 1 : number <= 1010 ? 2 : 3));
+
+    EXPECT_EQ(SelectFireMonObjects(db, 0, {}).size(), 490u);
+    EXPECT_EQ(SelectFireMonObjects(db, kNewYear + 1, {}).size(), 520u);
+    EXPECT_EQ(SelectFireMonObjects(db, kNewYear + 2, {}).size(), 10u);
+}
+
+TEST_F(FireMonitoringTest, OnlyMonitoredObjectsAreSelectedAndAnEditAfterTheSelectionSurvives)
+{
+    AddObject(1, kNewYear);
+    AddObject(2, kNewYear + 1, 0);
+    AddObject(3, kNewYear + 2, std::nullopt);
+    AddEvent(1, kNewYear, 1);
+    AddEvent(2, kNewYear, 1, false);
+    AddEvent(3, kNewYear, 2);
+    EXPECT_THAT(SelectFireMonEvents(db, 0, 0), ElementsAre(testing::Field(&s_FireMonObjectEvent::messageId, 1)));
+
+    const auto selected = SelectFireMonObjects(db, 0, {});
+    ASSERT_EQ(selected.size(), 2u);
+    EXPECT_TRUE(selected[0].on);
+    EXPECT_FALSE(selected[1].on);
+
+    db.Execute("update OBJECTS set FIREMON_LASTSENT_SERV_UTC=? where NOMER=1", {kNewYear + 50});
+    MarkFireMonObjectsSent(db, selected, kNewYear + 1);
+    EXPECT_EQ(SelectFireMonObjects(db, kNewYear + 1, {}).size(), 1u);
+}
+
+TEST_F(FireMonitoringTest, TheServerReportsAnAbsentExchangeWorkstationOnce)
+{
+    AssignExchangeTo(3);
+    AddObject(1, kNewYear);
+    fireMon->Start();
+    RunSeconds(25);
+    EXPECT_THAT(raised, ElementsAre(286));
+
+    clientConnected = true;
+    RunSeconds(10);
+    clientConnected = false;
+    RunSeconds(10);
+    EXPECT_THAT(raised, ElementsAre(286, 286));
+    EXPECT_TRUE(service.requests.empty());
+}
+
+TEST_F(FireMonitoringTest, IndicatorsArePublishedWithoutTheExchangeAndOnlyWhenTheyChange)
+{
+    data.m_IndicForCli.modemOn = 1;
+    RunSecond();
+    const Row published = SharedRow();
+    EXPECT_EQ(published.Int("INDIC_FOR_CLI_MODEM_ON"), 1);
+    RunSeconds(6);
+    EXPECT_EQ(SharedRow().Int64("LASTCHANGETIME_UTC"), published.Int64("LASTCHANGETIME_UTC"));
+
+    data.m_IndicForCli.ipReceiverOn = 0;
+    RunSeconds(6);
+    EXPECT_EQ(SharedRow().Int("INDIC_FOR_CLI_IPRECEIVER_ON", -1), 0);
+    EXPECT_GT(SharedRow().Int64("LASTCHANGETIME_UTC"), published.Int64("LASTCHANGETIME_UTC"));
+
+    fireMon->Stop();
+    EXPECT_FALSE(QFile::exists(platform::InstallationPath("CThread_FIREMONITORING_client.json")));
+}
+
+TEST_F(FireMonitoringTest, ASilentServiceDoesNotDelayTheExitAndItsBatchGoesAfterTheRestart)
+{
+    service.answer = [](const HttpRequest&) { return std::nullopt; };
+    AddObject(1, kNewYear);
+    fireMon->Start();
+    ASSERT_TRUE(RunUntil([&] { return !service.requests.empty(); }));
+
+    QElapsedTimer stopping;
+    stopping.start();
+    fireMon.emplace(state, data, *this, nullptr);
+    EXPECT_LT(stopping.elapsed(), 3500);
+
+    service.answer = [this](const HttpRequest& request) { return Answer(request); };
+    fireMon->Start();
+    EXPECT_TRUE(RunUntil([&] { return objects.contains(1); }));
+}
+
+TEST(FireMonRequest, IsCompactSortedUtf8WithTimesToTheNearestSecond)
+{
+    const s_FireMonConnSetts setts{.parUser = "u", .parPassword = "p", .parHost = "h", .parPort = "1"};
+    const s_FireMonObjectDescribe object{{15, 1},       false, kNewYear + 500, "55.1", "37.2",
+                                         "Склад \"1\"", "ул.", "тип",          "о"};
+    EXPECT_EQ(FireMonRequestBody(std::vector{object}, setts),
+              R"([{"addr":"ул.","description":"о","isdeleted":true,"latitude":"55.1","longitude":"37.2",)"
+              R"("name":"Склад \"1\"","object_num":15,"password":"p","port":"1","server":"h","type":"тип",)"
+              R"("update_date":"1577836801","username":"u"}])"
+              "\n");
+
+    const s_FireMonObjectEvent fire{{15, 1}, 77, kNewYear + 499, kNewYear, 103, 501};
+    EXPECT_EQ(
+        FireMonRequestBody(std::vector{fire, s_FireMonObjectEvent()}, setts),
+        R"([{"alarm":501,"event_date":"1577836800","inc_counter":"77","object_num":15,"password":"p","port":"1",)"
+        R"("server":"h","status":103,"update_date":"1577836800","username":"u"},)"
+        R"({"event_date":"0","object_num":0,"password":"p","port":"1","server":"h","update_date":"0","username":"u"}])"
+        "\n");
+}

@@ -1,0 +1,257 @@
+#include "station/core/json.h"
+#include "station/devices/modems/sms_queues.h"
+#include "station/notify/notifier.h"
+#include "station/notify/sendways/send_log.h"
+#include "station/notify/sendways/sms_providers.h"
+#include "station/notify/sendways/user_ways.h"
+#include "tests/support/notify/http_server.h"
+#include "tests/support/notify/smtp_server.h"
+#include "tests/support/station/test_database.h"
+#include "tests/support/test_clock.h"
+#include "tests/support/wait_for.h"
+
+#include <QElapsedTimer>
+#include <QLoggingCategory>
+
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+constexpr auto kPhone = "+79001234567";
+constexpr auto kAddress = "o'brien.guard@example.org";
+
+class NotifierTest : public DatabaseTest {
+protected:
+    NotifierTest()
+    {
+        m_a_SendWays_CheckAndFixDefaults(ways);
+        notifier.AttachModem(modem, modemLog);
+    }
+
+    s_SendWay& AddWay(SendType type, qint32 provider = kSmsProviderNone)
+    {
+        s_SendWay& way = ways[m_a_SendWays_AddUserWay(ways)];
+        way.m_sendtype = type;
+        way.m_mail_setts = smtp.Settings();
+        way.m_sms_setts = {.m_provider = provider, .m_host_port = service.Port()};
+        return way;
+    }
+
+    QUuid MailWay() { return AddWay(SendType::Mail).m_GUID; }
+    QUuid SmsWay(qint32 provider) { return AddWay(SendType::Sms, provider).m_GUID; }
+
+    Row LastRow() { return db.QueryRow("select * from SMSHTTPSERV order by UID desc").value(); }
+    qint64 CountWith(int status) { return db.QueryInt("select count(*) from SMSHTTPSERV where STATUS=?", {status}); }
+
+    bool RunUntil(const std::function<bool()>& condition)
+    {
+        return WaitFor([&] {
+            notifier.SmsHttp_UpdateQueueRows();
+            return condition();
+        });
+    }
+    bool StatusBecomes(int status)
+    {
+        return RunUntil([&] { return LastRow().Int("STATUS") == status; });
+    }
+
+    void AnswerSms(const QByteArray& toPost, const QByteArray& toQuestion)
+    {
+        service.answer = [=](const HttpRequest& request) {
+            return HttpAnswer{.body = request.method == "POST" ? toPost : toQuestion};
+        };
+    }
+
+    TestClock clock;
+    LoopbackSmtpServer smtp;
+    LoopbackHttpServer service;
+    s_SendWaysSetts ways;
+    ModemSmsQueues modem;
+    s_TimedLogLines modemLog;
+    Notifier notifier{state, ways};
+};
+
+} // namespace
+
+TEST_F(NotifierTest, MailsTheEndOfALongTextThroughTheDefaultWayAndRecordsItsBeginning)
+{
+    const QUuid mailWay = MailWay();
+    m_a_SendWays_FillDefaultsWithUserWay(ways, mailWay);
+    const QString tail = "д'Артаньян\r\n" + QString(988, 'x');
+
+    ASSERT_TRUE(notifier.Send({m_a_SendWays_GetGuidOfDefaultWay(ways, e_defaultness_byAddress),
+                               QString(500, '-') + tail,
+                               kAddress,
+                               {15, 2}}));
+    ASSERT_TRUE(RunUntil([&] { return notifier.SmtpLog().Text().contains(" << д'Артаньян<RN>xxx"); }));
+
+    EXPECT_EQ(smtp.mails.at(0).recipient, kAddress);
+    EXPECT_EQ(QString(smtp.mails.at(0).body).trimmed(), tail);
+    const Row row = LastRow();
+    EXPECT_EQ(row.Int("STATUS"), kSendHandedToMail);
+    EXPECT_EQ(row.Text("MESSTEXT"), tail.left(200));
+    EXPECT_EQ(row.Text("PHONENUM"), "o'brien.guar");
+    EXPECT_EQ(QUuid(row.Text("SENDWAYGUID")), mailWay);
+    EXPECT_EQ(std::pair(row.Int("NOMER"), row.Int("RAZDEL")), std::pair(15, 2));
+}
+
+TEST_F(NotifierTest, ThreeFailedAttemptsEndAsNotDeliveredAndNoLogHoldsThePassword)
+{
+    static s_MutexedCString console;
+    QLoggingCategory::setFilterRules("zorvan.smtp.debug=true");
+    const auto previous = qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString& line) {
+        console.Update([&](QString& text) { text += line; });
+    });
+    smtp.scripted["RCPT"] = "550 no such user";
+
+    notifier.Send({MailWay(), "Тревога", kAddress});
+    EXPECT_TRUE(StatusBecomes(kSendNotDelivered));
+    qInstallMessageHandler(previous);
+    QLoggingCategory::setFilterRules({});
+
+    EXPECT_EQ(smtp.connections, 3);
+    EXPECT_EQ(notifier.SmtpLog().Text().count("попытка отправить не удалась"), 3);
+    EXPECT_THAT(
+        (console.Get() + notifier.SmtpLog().Text()).toStdString(),
+        testing::AllOf(HasSubstr("AUTH LOGIN"), HasSubstr("Error: Server returned error after sending RCPT TO."),
+                       Not(HasSubstr(smtp.password.data())), Not(HasSubstr(smtp.password.toBase64().toStdString()))));
+}
+
+TEST_F(NotifierTest, WhatCannotBeSentLeavesNoRow)
+{
+    const QUuid switchedOff = MailWay();
+    ways[switchedOff].SetIsOn(false);
+    EXPECT_FALSE(notifier.Send({switchedOff, "текст", kAddress}));
+    EXPECT_FALSE(notifier.Send({SmsWay(kSmsProviderNone), "текст", kPhone}));
+    EXPECT_FALSE(notifier.Send({m_a_SendWays_GetGuidOfDefaultWay(ways, e_defaultness_byAddress), "текст", "12-34"}));
+
+    StationState basic(Edition::Basic);
+    basic.m_db.Open(db.Location());
+    EXPECT_FALSE(Notifier(basic, ways).Send({SmsWay(kSmsProviderMts), "текст", kPhone}));
+
+    state.m_settings.SetWorkStation(2);
+    EXPECT_FALSE(notifier.Send({MailWay(), "текст", kAddress}));
+    EXPECT_EQ(db.QueryInt("select count(*) from SMSHTTPSERV"), 0);
+}
+
+TEST_F(NotifierTest, AnSmsIsAcceptedAndThenDelivered)
+{
+    AnswerSms(R"({"id": 4711000000000})", R"({"status": 2})");
+    const QString text = "Объект \"Склад\"\r\n\\1";
+    ASSERT_TRUE(notifier.Send({SmsWay(kSmsProviderMts), text, kPhone}));
+    EXPECT_EQ(LastRow().Int("STATUS"), kSendAwaitsService);
+
+    ASSERT_TRUE(StatusBecomes(kSendAccepted));
+    EXPECT_EQ(LastRow().Int64("ID_IN_SERVICE"), 4711000000000);
+    EXPECT_EQ(service.requests.at(0).path, "/api/Sms/");
+    EXPECT_EQ(JsonText(ReadJson(service.requests.at(0).body, JsonEncoding::Utf8).value()["txtMessage"]), text);
+
+    clock.Advance(61s);
+    ASSERT_TRUE(StatusBecomes(kSendDelivered));
+    EXPECT_EQ(service.requests.at(1).path, "/api/Sms/GetSmsStatus/4711000000000");
+}
+
+TEST_F(NotifierTest, AnUnusableReplyLeavesTheSmsWaitingAndDoesNotHoldUpTheNext)
+{
+    QByteArrayList replies{R"({"id": null})", R"({"id": "7"})", "[1]", "<html>", R"({"id": 0})"};
+    const QUuid way = SmsWay(kSmsProviderGateway);
+    service.answer = [&](const HttpRequest&) { return HttpAnswer{500, replies.takeFirst()}; };
+    for (int count = 0; count < 5; ++count)
+        notifier.Send({way, "текст", kPhone});
+
+    ASSERT_TRUE(StatusBecomes(kSendAccepted));
+    EXPECT_EQ(CountWith(kSendAwaitsService), 4);
+}
+
+TEST_F(NotifierTest, AnSmsThatStaysOnItsWayIsAskedAboutElevenTimesAndThenGivenUpForGood)
+{
+    clock.SetWallTime(QDateTime(QDate(2020, 1, 1), QTime(23, 30), Qt::UTC));
+    AnswerSms(R"({"id": 1})", R"({"status": 1})");
+    notifier.Send({SmsWay(kSmsProviderMts), "текст", kPhone});
+    ASSERT_TRUE(StatusBecomes(kSendAccepted));
+
+    std::vector<int> askedAtMinute;
+    for (int minute = 1; minute <= 800; ++minute) {
+        for (const auto step : {54s, 6s}) {
+            const Row before = LastRow();
+            clock.Advance(minute == 1 && step == 54s ? 61s : step);
+            notifier.SmsHttp_UpdateQueueRows();
+            if (before.Value("STATUS") != LastRow().Value("STATUS") ||
+                before.Int("CONTROL_INTERVAL_USED_MINUTES") != LastRow().Int("CONTROL_INTERVAL_USED_MINUTES"))
+                askedAtMinute.push_back(minute);
+        }
+    }
+    EXPECT_EQ(askedAtMinute, (std::vector{1, 1, 3, 5, 10, 20, 45, 90, 180, 360, 720}));
+    ASSERT_TRUE(RunUntil([&] { return service.requests.size() == 12; }));
+
+    StoreSendResult(db, {LastRow().Int64("UID"), kSendAccepted, 1});
+    EXPECT_EQ(LastRow().Int("STATUS"), kSendGivenUp);
+    StoreSendResult(db, {LastRow().Int64("UID"), kSendDelivered, 1});
+    EXPECT_EQ(LastRow().Int("STATUS"), kSendDelivered);
+}
+
+TEST_F(NotifierTest, TheModemsAnswerReachesTheRow)
+{
+    const QUuid way = SmsWay(kSmsProviderModem);
+    for (const auto& [sent, answer, status] :
+         {std::tuple(true, "OK", kSendHandedToModem), {false, "ERROR", kSendNotDelivered}}) {
+        ASSERT_TRUE(notifier.Send({way, "Тревога", kPhone}));
+        EXPECT_EQ(modem.Head()->number, kPhone);
+        modem.FinishHead(sent);
+        notifier.SmsHttp_UpdateQueueRows();
+        EXPECT_EQ(LastRow().Text("DEVICEANSWER"), answer);
+        EXPECT_EQ(LastRow().Int("STATUS"), status);
+    }
+
+    while (modem.WaitingCount() < ModemSmsQueues::kMaxWaiting)
+        modem.Push({kPhone, "ждёт"});
+    EXPECT_FALSE(notifier.Send({way, "Тревога", kPhone}));
+    EXPECT_TRUE(StatusBecomes(kSendQueueRefused));
+}
+
+TEST_F(NotifierTest, SilentServersOverflowTheQueuesButDoNotDelayTheExit)
+{
+    smtp.scripted[""] = "";
+    service.answer = [](const HttpRequest&) { return std::nullopt; };
+    const s_SendQueueItem mail{MailWay(), "текст", kAddress};
+    const s_SendQueueItem sms{SmsWay(kSmsProviderMts), "текст", kPhone};
+    notifier.Send(mail);
+    notifier.Send(sms);
+    notifier.Send({SmsWay(kSmsProviderModem), "текст", kPhone});
+    ASSERT_TRUE(WaitFor([&] { return smtp.connections == 1 && service.requests.size() == 1; }));
+
+    Transaction batch(db);
+    for (int count = 0; count < 101; ++count)
+        ASSERT_TRUE(notifier.Send(mail));
+    for (int count = 0; count < 1000; ++count)
+        ASSERT_TRUE(notifier.Send(sms));
+    EXPECT_FALSE(notifier.Send(sms));
+    ASSERT_TRUE(StatusBecomes(kSendQueueRefused));
+    batch.Commit();
+
+    QElapsedTimer stopping;
+    stopping.start();
+    notifier.Stop();
+    EXPECT_LT(stopping.elapsed(), 500);
+    EXPECT_EQ(CountWith(kSendQueueRefused), 2) << "the oldest waiting mail and the newest SMS";
+    EXPECT_EQ(CountWith(kSendNotDelivered), 102) << "the mail in flight, 100 waiting mails and the modem's SMS";
+}
+
+TEST(SmsRequest, EachProviderGetsItsOwnFormOfTheAccount)
+{
+    const std::pair<qint32, QByteArray> accounts[] = {
+        {kSmsProviderBeeLine, R"("login":"","password":"")"},
+        {kSmsProviderMts, R"("login":"user","password":"900150983cd24fb0d6963f7d28e17f72")"},
+        {kSmsProviderGateway, R"("login":"","password":"abc")"},
+    };
+    for (const auto& [provider, account] : accounts) {
+        const s_SmsProviderSetts setts{
+            .m_provider = provider, .m_Naming = "Пульт", .m_user = "user", .m_userpass = "abc"};
+        EXPECT_EQ(m_a_SmsHttp_MakeJsonBody(setts, "8900", "а\"б"),
+                  R"({ "phoneNumber":"8900",)" + account + R"(,"txtMessage":"а\"б","opsos":")" +
+                      QByteArray::number(provider) + R"(","naming":"Пульт"})");
+    }
+}
