@@ -26,7 +26,7 @@ void DrawIntervalBar(QPainter& painter, const QRect& bar, const s_IntervalXxxx& 
     painter.fillRect(bar.x() - kLeadWidth, bar.y(), kLeadWidth + filled, bar.height(), color);
 }
 
-void DrawIntervalBars(QPainter& painter, const ObjectIntervals& intervals, const QPoint& topLeft, int gap)
+void DrawIntervalBars(QPainter& painter, const IntervalBarSet& intervals, const QPoint& topLeft, int gap)
 {
     const auto place = [&](int slot) {
         return QRect(topLeft, kBarSize).translated(slot * (kBarSize.width() + gap), 0);

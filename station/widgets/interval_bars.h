@@ -8,7 +8,7 @@ class s_IntervalXxxx;
 /// How far an object's interval has run: green, red once it is due, grey while it is switched off.
 void DrawIntervalBar(QPainter& painter, const QRect& bar, const s_IntervalXxxx& interval);
 
-struct ObjectIntervals {
+struct IntervalBarSet {
     const s_IntervalXxxx& protection;
     const s_IntervalXxxx& test;
     const s_IntervalXxxx& access;
@@ -17,4 +17,4 @@ struct ObjectIntervals {
 };
 
 /// Four bars of 60 by 5 pixels side by side. Those of access and maintenance show only while they run.
-void DrawIntervalBars(QPainter& painter, const ObjectIntervals& intervals, const QPoint& topLeft, int gap);
+void DrawIntervalBars(QPainter& painter, const IntervalBarSet& intervals, const QPoint& topLeft, int gap);

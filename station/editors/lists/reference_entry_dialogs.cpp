@@ -5,12 +5,13 @@
 namespace {
 
 constexpr int kLastKeyFobId = std::numeric_limits<decltype(KeyFob::BREL_ID)>::max();
+constexpr int kKeyFobUserLength = 256;
 
 } // namespace
 
 CEnter_BRELOK11_14_DATADialog::CEnter_BRELOK11_14_DATADialog(QWidget* parent, KeyFob& record, bool isNew)
     : EntryDialog(parent, "keyFobEntry", "Брелок"), m_record(record), m_id(new NumberField("id", 1, kLastKeyFobId)),
-      m_user(MakeEdit("user", 0, record.USER_NAME))
+      m_user(MakeEdit("user", kKeyFobUserLength, record.USER_NAME))
 {
     m_id->SetValue(record.BREL_ID);
     m_id->setEnabled(isNew);

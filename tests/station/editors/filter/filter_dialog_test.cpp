@@ -69,7 +69,7 @@ TEST(FilterDialog, AFileReachesTheControlsOnlyAndADamagedOneNothing)
     EXPECT_EQ(second.Filter(), s_MessFilter{});
 
     ASSERT_TRUE(platform::ReplaceFile(path, "{\"N\": \"1"));
-    script.File(path).Message("Ошибка в формате файла!");
+    script.File(path).Message("Не удалось загрузить шаблон");
     Click(second, "loadFromFile");
     Click(second, "save");
     EXPECT_EQ(second.Filter(), first.Filter());

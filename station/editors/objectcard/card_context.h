@@ -1,0 +1,42 @@
+#pragma once
+
+#include "common/obj_addr.h"
+
+#include <QRect>
+
+class ObjectPictureStore;
+class QWidget;
+class ReferenceData;
+class StationState;
+
+/// What an object card asks of the rest of the station.
+class ObjectCardHost {
+public:
+    virtual ~ObjectCardHost() = default;
+
+    /// Whether the station was started with the fire-monitoring service.
+    virtual bool HasFireMonitoring() const = 0;
+    /// The lamp panel stays on top of other windows, so it is hidden while the card shows a refusal.
+    virtual void SetLampPanelHidden(bool hidden) = 0;
+    /// Sends message 1011 when the message-service channel is open. The answer arrives in the objects list.
+    virtual void RequestCoordinates(s_ObjAddr address) = 0;
+    /// Loads the object's picture into the picture window and brings that window up.
+    virtual void ShowPicture(s_ObjAddr address) = 0;
+    /// Asks for a file and exports the object to it.
+    virtual void ExportObject(QWidget* parent, s_ObjAddr address) = 0;
+};
+
+/// What one card leaves for the next; the opener keeps it for the life of the program.
+struct ObjectCardMemory {
+    QRect window;
+    int page = 0;
+    quint16 contactIdType = 0; ///< The type that the Contact ID editor showed last.
+};
+
+struct ObjectCardContext {
+    StationState& state;
+    ReferenceData& data;
+    ObjectPictureStore& pictures;
+    ObjectCardHost& host;
+    ObjectCardMemory& memory;
+};

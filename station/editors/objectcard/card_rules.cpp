@@ -1,0 +1,123 @@
+#include "station/editors/objectcard/card_rules.h"
+
+#include "station/core/records/event_code_dict.h"
+#include "station/core/rights/operator_record.h"
+#include "station/events/reports/table_text.h"
+#include "station/objects/objects_list.h"
+#include "station/objects/reference/device_types.h"
+
+#include <QRegularExpression>
+
+bool DeviceTypeHasList(quint16 deviceType, ObjectList list)
+{
+    switch (list) {
+    case ObjectList::Codes4p2:
+        return deviceType == kDeviceType4p2;
+    case ObjectList::ContactId:
+        return IsContactIdDeviceType(deviceType);
+    case ObjectList::ObxMessages:
+        return DevType_HasSysNumBus(deviceType);
+    case ObjectList::ZoneEvents:
+    case ObjectList::Persons:
+        return IsDevTypeWithUsers(deviceType);
+    case ObjectList::Feedback:
+    case ObjectList::Notifications:
+        break;
+    }
+    return true;
+}
+
+Status CheckCardOpening(const CZV3ObjectsList& objects, const s_ObjEditRequest& card)
+{
+    const s_ObjAddr address = card.m_OldAddr;
+    const bool exists = objects.m_a_ConditionsNP_contains(address);
+    if (card.m_EditorMode == ObjectCardMode::Add)
+        return exists ? Status(Failure{}) : Status();
+    if (card.m_EditorMode == ObjectCardMode::None || exists)
+        return {};
+
+    const QString place = "BOOL CObjectEditorDialog::OnInitDialog()";
+    const QString number = QString("%1/%2").arg(address.NOMER).arg(address.RAZDEL);
+    if (address.IsValid())
+        return Failure{QString("Ошибка 1\n%1\nОбъект %2 Не найден в базе").arg(place, number)};
+    return Failure{QString("Ошибка 2\n%1\nНомер объекта %2 является недопустимым\n(NP= %3)")
+                       .arg(place, number)
+                       .arg(address.RAZDEL << 16 | address.NOMER)};
+}
+
+bool MayEditCard(const s_ObjEditRequest& card)
+{
+    return (card.m_EditorMode == ObjectCardMode::Add && (card.m_Rights & C_obj_create) != 0) ||
+           (card.m_EditorMode == ObjectCardMode::Edit && (card.m_Rights & C_come_in) != 0);
+}
+
+Status CheckObjectIsSaved(const CZV3ObjectsList& objects, const s_ObjEditRequest& card)
+{
+    if (card.m_EditorMode == ObjectCardMode::Add)
+        return Failure{"Объект ещё не добавлен. Нажмите \"Применить\""};
+    if (!objects.m_a_ConditionsNP_contains(card.m_OldAddr))
+        return Failure{"Объекта нет в базе"};
+    return {};
+}
+
+Status CheckListOpening(const CZV3ObjectsList& objects, const s_ObjEditRequest& card, ObjectList list,
+                        bool deviceTypeChanged)
+{
+    if (Status saved = CheckObjectIsSaved(objects, card); !saved)
+        return saved;
+    if (!DeviceTypeHasList(objects.m_a_ConditionsNP_GetRawPtr(card.m_OldAddr)->DEVICE_TYPE, list))
+        return Failure{"Тип прибора ещё не сохранён. Нажмите \"Применить\""};
+    if (deviceTypeChanged)
+        return Failure{"Менялся тип прибора. Нажмите \"Применить\""};
+    return {};
+}
+
+Result<ObjectEditOperation> ChooseSaveOperation(const CZV3ObjectsList& objects, const s_ObjEditRequest& card,
+                                                s_ObjAddr address)
+{
+    const bool adding = card.m_EditorMode == ObjectCardMode::Add;
+    if (!adding && address == card.m_OldAddr)
+        return ObjectEditOperation::Change;
+    if (objects.m_a_ConditionsNP_contains(address))
+        return Failure{QString("объект %1  уже есть в базе данных").arg(GetDisplayText(address, objects))};
+    return adding ? ObjectEditOperation::Add : ObjectEditOperation::Renumber;
+}
+
+void TakeUneditedFields(ObjectConfig& edited, const ObjectConfig& live)
+{
+    edited.CRD_LAT = live.CRD_LAT;
+    edited.CRD_LON = live.CRD_LON;
+    edited.FIREMON_LASTSENT_SERV_UTC = live.FIREMON_LASTSENT_SERV_UTC;
+    edited.m_CItemsList_IMEI_OF_OBJECT = live.m_CItemsList_IMEI_OF_OBJECT;
+    edited.Set(ObjectOption::HideSpecialSymbols, live.Has(ObjectOption::HideSpecialSymbols));
+}
+
+QString StoredCardText(QString typed, int maxLength)
+{
+    return typed.replace('\'', '"').replace("\n", "\r\n").left(maxLength);
+}
+
+QString CoordinatesText(const s_ObjSimplVars& object)
+{
+    if (object.CRD_LAT == 0 && object.CRD_LON == 0)
+        return "Коодинаты не определены";
+    return QString("Д:%1   Ш:%2").arg(double{object.CRD_LON}, 0, 'f', 6).arg(double{object.CRD_LAT}, 0, 'f', 6);
+}
+
+QString FireMonPositionText(const s_ObjFireMonProps& object)
+{
+    const auto tidy = [](QString number) { return number.remove(' ').replace(',', '.'); };
+    const QString latitude = tidy(object.FIREMON_LATITUDE);
+    const QString longitude = tidy(object.FIREMON_LONGITUDE);
+    return latitude.isEmpty() && longitude.isEmpty() ? QString() : latitude + ", " + longitude;
+}
+
+Status SetFireMonPosition(s_ObjFireMonProps& object, const QString& text)
+{
+    const QStringList pieces = text.split(QRegularExpression("[, ]"), Qt::SkipEmptyParts);
+    if (pieces.size() > 2)
+        return Failure{"задайте широту и долготу двумя числами с точкой, например 55.75, 37.62"};
+    object.FIREMON_LATITUDE = NumberTextForExport(pieces.value(0));
+    object.FIREMON_LONGITUDE = NumberTextForExport(pieces.value(1));
+    return {};
+}

@@ -1,0 +1,149 @@
+#include "platform/files.h"
+#include "platform/installation.h"
+#include "station/editors/lists/contact_id_editor.h"
+#include "station/objects/reference_data.h"
+#include "station/objects/reload/reload.h"
+#include "tests/support/station/scripted_operator.h"
+#include "tests/support/station/test_database.h"
+#include "tests/support/test_clock.h"
+#include "tests/support/widgets/modal_script.h"
+#include "tests/support/widgets/widget_driver.h"
+#include "tests/support/windows/screenshot.h"
+
+#include <QListWidget>
+
+namespace {
+
+constexpr quint16 kBuiltInType = 18;
+
+class ContactIdEditor : public DatabaseTest {
+protected:
+    void SetUp() override
+    {
+        ASSERT_TRUE(LoadAllReferenceData(data, state, ui));
+        ASSERT_TRUE(LoadAllReferenceData(elsewhere, state, ui));
+    }
+
+    /// What another workstation has after its next poll.
+    const ReferenceData& Elsewhere()
+    {
+        EXPECT_TRUE(PollAndReloadTables(elsewhere, state, ui));
+        clock.Advance(1s);
+        return elsewhere;
+    }
+
+    void AnswerName(const QString& name)
+    {
+        script.Dialog([name](QWidget& dialog) {
+            dialog.findChild<QLineEdit*>()->setText(name);
+            Click(dialog, "ok");
+        });
+    }
+
+    TestClock clock;
+    ScriptedOperator ui;
+    ReferenceData data;
+    ReferenceData elsewhere;
+    quint16 current = kBuiltInType;
+    ModalScript script;
+};
+
+TEST_F(ContactIdEditor, SignalsReachTheOtherWorkstationAndAFailedWriteChangesNothing)
+{
+    CEditListDlg_POINTID_ALT editor(nullptr, state, data, kBuiltInType, kBuiltInType, current);
+    ASSERT_EQ(Find<QListWidget>(editor, "types").count(), 1);
+    const s_CidCode key{998, true};
+    script.Dialog([](QWidget& entry) {
+        Type(entry, "code", "998");
+        Click(entry, "restoral");
+        Type(entry, "text", "Дверь 'А' закрыта");
+        Select(entry, "action", "Восстановление зоны");
+        Click(entry, "siren");
+        Click(entry, "ok");
+    });
+    Click(editor, "new");
+    const auto signal = data.m_EventCodes.FindEntry(kBuiltInType, key);
+    ASSERT_TRUE(signal);
+    EXPECT_EQ(signal->text, "Дверь \"А\" закрыта");
+    EXPECT_EQ(signal->action, 5);
+    EXPECT_EQ(Elsewhere().m_EventCodes.FindEntry(kBuiltInType, key), signal);
+    SaveScreenshot(editor, "card-contact-id");
+
+    script.Dialog([](QWidget& entry) {
+        Type(entry, "code", "998");
+        SetChecked(entry, "restoral", true);
+        Click(entry, "ok");
+    });
+    script.Message("Такой сигнал уже существует");
+    Click(editor, "new");
+
+    db.Execute("alter table POINTID_ALT add constraint NO_DELETION check (DELETED_MARK = 0)");
+    script.Message("Действительно", QMessageBox::Yes).Message("Не удалось");
+    Click(editor, "delete");
+    EXPECT_EQ(data.m_EventCodes.FindEntry(kBuiltInType, key), signal);
+
+    db.Execute("alter table POINTID_ALT drop constraint NO_DELETION");
+    script.Message("Действительно", QMessageBox::Yes).Message("нельзя удалять");
+    Click(editor, "delete");
+    Click(editor, "deleteDevice");
+    EXPECT_FALSE(data.m_EventCodes.FindEntry(kBuiltInType, key));
+    EXPECT_FALSE(Elsewhere().m_EventCodes.FindEntry(kBuiltInType, key));
+
+    db.Close();
+    script.Message("нет прав на эту операцию");
+    Click(editor, "new");
+}
+
+TEST_F(ContactIdEditor, ATypeComesFromAFileIsEditedAndDeletedEverywhere)
+{
+    data.m_EventCodes.Put({{130, false}, "Взлом № %1 ё", 4, true, true, 2}, kBuiltInType, true);
+    const EventCodeMap codes = data.m_EventCodes.GetTable(kBuiltInType);
+    const QString path = platform::InstallationPath("panel.kyr_cid");
+    CEditListDlg_POINTID_ALT editor(nullptr, state, data, 0, kLastDeviceType, current);
+    script.File(path).File(path);
+    AnswerName(data.m_DevTypes.DevTypes_GetByType(kBuiltInType)->DEVICE_DESC);
+    script.Message("Повторное имя");
+    AnswerName("Мой прибор");
+    script.Message("Готово");
+    Click(editor, "saveToFile");
+    Click(editor, "addFromFile");
+    ASSERT_EQ(current, kFirstUserDeviceType);
+    EXPECT_TRUE(Elsewhere().m_EventCodes.GetTable(current) == codes);
+
+    script.Dialog([](QWidget& dialog) {
+        Click(dialog, "decrement");
+        Click(dialog, "ok");
+    });
+    Click(editor, "editDevice");
+    const auto device = Elsewhere().m_DevTypes.DevTypes_GetByType(current);
+    ASSERT_TRUE(device);
+    EXPECT_TRUE(device->M_DECR_ZONE_NUM);
+    EXPECT_EQ(device, data.m_DevTypes.DevTypes_GetByType(current));
+
+    script.Message("удалить прибор Мой прибор", QMessageBox::Yes);
+    Click(editor, "deleteDevice");
+    EXPECT_FALSE(Elsewhere().m_DevTypes.DevTypes_GetByType(kFirstUserDeviceType));
+    EXPECT_TRUE(elsewhere.m_EventCodes.GetTable(kFirstUserDeviceType).empty());
+}
+
+TEST_F(ContactIdEditor, JunkAddsNoTypeAndTheOldFormatIsRead)
+{
+    const QString path = platform::InstallationPath("panel.DevicePointID");
+    CEditListDlg_POINTID_ALT editor(nullptr, state, data, 0, kLastDeviceType, current);
+    for (const char* junk : {"{}", "[1]", "<doc><device name='a'><signals>"}) {
+        ASSERT_TRUE(platform::ReplaceFile(path, junk));
+        for (const char* command : {"addFromFile", "addFromOldFile"}) {
+            script.File(path).Message("Ошибка в формате файла!");
+            Click(editor, command);
+        }
+    }
+    EXPECT_EQ(db.QueryInt("select count(*) from DEVICESOFUSER"), 0);
+
+    ASSERT_TRUE(platform::ReplaceFile(path, R"(<doc><device name="Old" subtype="3"><signals>
+        <signal dwdTagPID="1130"><work a="5"><t>closed</t></work></signal></signals></device></doc>)"));
+    script.File(path).Dialog([](QWidget& dialog) { Click(dialog, "ok"); }).Message("Готово");
+    Click(editor, "addFromOldFile");
+    EXPECT_EQ(Elsewhere().m_EventCodes.FindEntry(current, {130, true}), (s_EventCodeEntry{{130, true}, "closed", 5}));
+}
+
+} // namespace
