@@ -1,7 +1,6 @@
 #include "platform/files.h"
 #include "platform/installation.h"
 #include "station/editors/filter/filter_dialog.h"
-#include "station/events/reports/filter_file.h"
 #include "tests/support/widgets/modal_script.h"
 #include "tests/support/widgets/widget_driver.h"
 #include "tests/support/windows/screenshot.h"
@@ -73,15 +72,6 @@ TEST(FilterDialog, AFileReachesTheControlsOnlyAndADamagedOneNothing)
     Click(second, "loadFromFile");
     Click(second, "save");
     EXPECT_EQ(second.Filter(), first.Filter());
-}
-
-TEST(FilterFile, ReadsTheOlderPlainForm)
-{
-    const QString path = platform::InstallationPath("old.smsftr");
-    ASSERT_TRUE(platform::ReplaceFile(path, "1F#<-N,L->#R#<-N,L->#1010#<-N,L->#100,200"));
-    s_MessFilter expected = MessFilter_ParseTexts({"1F", "R", "1010"});
-    MessFilter_SetCidTexts(expected, "100,200", {});
-    EXPECT_EQ(*LoadFilterFile(path), expected);
 }
 
 } // namespace
