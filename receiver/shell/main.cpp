@@ -1,0 +1,67 @@
+#include "platform/installation.h"
+#include "platform/instance_lock.h"
+#include "platform/quit_signals.h"
+#include "receiver/engine/receiver_engine.h"
+#include "receiver/shell/main_window.h"
+
+#include <QApplication>
+#include <QDebug>
+
+namespace {
+
+constexpr int kExitAlreadyRunning = 1;
+constexpr int kExitNoLock = 2;
+
+/// Ends with the desktop session. QApplication would first ask the window to close, and that always declines.
+class ReceiverApplication final : public QApplication {
+public:
+    ReceiverApplication(int& argc, char** argv) : QApplication(argc, argv)
+    {
+        setQuitOnLastWindowClosed(false);
+        setFallbackSessionManagementEnabled(false);
+    }
+
+private:
+    bool event(QEvent* event) override
+    {
+        if (event->type() != QEvent::Quit)
+            return QApplication::event(event);
+        quit();
+        return true;
+    }
+};
+
+int Run(int& argc, char** argv)
+{
+    const ReceiverApplication application(argc, argv);
+    // Outlives the engine, so that a second Ctrl-C cannot cut short the delivery of the last alarms.
+    const platform::QuitSignals quitSignals(&QCoreApplication::quit);
+
+    ReceiverEngine engine;
+    CMainWindow_ipreceiver window(engine);
+    QObject::connect(&window, &CMainWindow_ipreceiver::Exited, &QCoreApplication::quit);
+    engine.Start();
+    window.show();
+    return QApplication::exec();
+}
+
+int Refuse(int exitCode)
+{
+    qDebug("return %d;", exitCode);
+    return exitCode;
+}
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    if (const Status created = platform::CreateInstallationFolder(); !created)
+        qWarning().noquote() << created.Reason();
+
+    using Outcome = platform::InstanceLock::Outcome;
+    platform::InstanceLock lock("KEY_KYREL_SERVER_UNIQUE");
+    const Outcome outcome = lock.Acquire();
+    if (outcome != Outcome::Acquired)
+        return Refuse(outcome == Outcome::HeldByAnother ? kExitAlreadyRunning : kExitNoLock);
+    return Run(argc, argv);
+}

@@ -1,0 +1,196 @@
+#include "receiver/shell/main_window.h"
+
+#include "receiver/engine/receiver_engine.h"
+#include "receiver/shell/about_box.h"
+#include "receiver/shell/controls.h"
+#include "receiver/shell/devices_model.h"
+#include "receiver/shell/messages_model.h"
+#include "receiver/shell/messages_page.h"
+#include "receiver/shell/settings/settings_dialog.h"
+#include "receiver/shell/status_lamps.h"
+
+#include <QApplication>
+#include <QCloseEvent>
+#include <QGridLayout>
+#include <QMenuBar>
+#include <QMessageBox>
+#include <QStatusBar>
+#include <QTabWidget>
+#include <QTableView>
+#include <QToolButton>
+
+namespace {
+
+constexpr auto kProductName = "IP-приёмник Кирел";
+
+QWidget* MakeDevicesPage(const ReceiverEngine& engine)
+{
+    auto* table = MakeNamed<QTableView>("m_CDevicesConnTCP_Model_View");
+    new CDevicesConnTCP_Model(*table, engine);
+
+    auto* page = MakeNamed<QWidget>("tab_ldr_connecteddevs_TCP");
+    (new QVBoxLayout(page))->addWidget(table);
+    return page;
+}
+
+} // namespace
+
+CMainWindow_ipreceiver::CMainWindow_ipreceiver(ReceiverEngine& engine)
+    : m_engine(engine), m_messagesPage(new MessagesPage(engine)), m_serverLamps(new ServerLamps),
+      m_linkLamps(new LinkLamps), m_trayIcon(new QSystemTrayIcon(this))
+{
+    setObjectName("CMainWindow_ipreceiver");
+    setWindowFlags(Qt::Window | Qt::WindowTitleHint | Qt::WindowMinMaxButtonsHint | Qt::WindowCloseButtonHint);
+    setWindowTitle(QString("%1 - %2").arg(kMakerName, kProductName));
+    setWindowIcon(ReceiverImage(":/img/src/ip-receiver-kyrel.ico"));
+    resize(950, 491);
+
+    MakeCentralWidget();
+    MakeMenus();
+    MakeStatusBar();
+    MakeTrayIcon();
+    connect(&engine, &ReceiverEngine::StatusChanged, this, &CMainWindow_ipreceiver::UpdateStatusLamps);
+}
+
+void CMainWindow_ipreceiver::MakeCentralWidget()
+{
+    auto* tabs = MakeNamed<QTabWidget>("tabWidget");
+    tabs->addTab(m_messagesPage, "Принятые сообщения");
+    tabs->addTab(MakeDevicesPage(m_engine), "Приборы");
+
+    setCentralWidget(new QWidget);
+    auto* layout = new QGridLayout(centralWidget());
+    layout->addWidget(tabs, 0, 0);
+    layout->addWidget(m_serverLamps, 0, 1);
+    layout->addWidget(m_linkLamps, 1, 0, 1, 2);
+    layout->setColumnStretch(0, 1);
+    layout->setRowStretch(0, 1);
+    m_serverLamps->hide();
+    m_linkLamps->hide();
+}
+
+void CMainWindow_ipreceiver::MakeMenus()
+{
+    QMenu* parameters = menuBar()->addMenu("Параметры");
+    parameters->addAction("Настройки", this, [this] { showSettingsDialog(); })->setObjectName("mainMenuSettings");
+    parameters->addSeparator();
+    parameters->addAction("Выход", this, [this] { exitFromApp(); })->setObjectName("mainMenuExit");
+
+    QMenu* help = menuBar()->addMenu("Справка");
+    help->addAction("О программе", this, [this] { ShowAboutBox(*this); })->setObjectName("mainMenuAbout");
+}
+
+void CMainWindow_ipreceiver::MakeStatusBar()
+{
+    QToolButton* lamps = MakeToolButton("toggle_lamps", "s", "Информация о сокетах");
+    connect(lamps, &QToolButton::clicked, this, [this] {
+        m_serverLamps->setVisible(m_serverLamps->isHidden());
+        m_linkLamps->setVisible(m_linkLamps->isHidden());
+    });
+    statusBar()->addWidget(lamps);
+
+    QToolButton* columns = MakeToolButton("toggle_extra_columns", "|||", "Колонки с дополнительной информацией");
+    connect(columns, &QToolButton::clicked, &m_messagesPage->Model(), &CLoaderDlgMessModel::ToggleExtraColumns);
+    statusBar()->addWidget(columns);
+}
+
+void CMainWindow_ipreceiver::MakeTrayIcon()
+{
+    auto* menu = new QMenu(this);
+    menu->setToolTipsVisible(true);
+    menu->addAction("Выход", this, [this] { exitFromApp(); })->setObjectName("m_exitAction");
+
+    m_trayIcon->setIcon(ReceiverImage(":/img/tray-kyrel.png"));
+    m_trayIcon->setToolTip(QString("%1 запущен").arg(kProductName));
+    m_trayIcon->setContextMenu(menu);
+    m_trayIcon->show();
+    connect(m_trayIcon, &QSystemTrayIcon::activated, this, &CMainWindow_ipreceiver::TriggerTrayClick);
+}
+
+bool CMainWindow_ipreceiver::HasTray() const
+{
+    return QSystemTrayIcon::isSystemTrayAvailable();
+}
+
+void CMainWindow_ipreceiver::closeEvent(QCloseEvent* event)
+{
+    event->setAccepted(m_exitRequested);
+    if (m_exitRequested)
+        return;
+    // Without a tray, nothing could bring a hidden window back.
+    if (HasTray())
+        hide();
+    else
+        showMinimized();
+}
+
+void CMainWindow_ipreceiver::showEvent(QShowEvent* event)
+{
+    QMainWindow::showEvent(event);
+    m_messagesPage->Model().ResetModel();
+}
+
+/// Minimising is told by the window's state: X11 also sends a hide event when the operator switches desktops.
+void CMainWindow_ipreceiver::changeEvent(QEvent* event)
+{
+    QMainWindow::changeEvent(event);
+    if (event->type() != QEvent::WindowStateChange)
+        return;
+    if (!isMinimized()) {
+        m_wasMaximized = isMaximized();
+    } else if (HasTray()) {
+        // Qt is still in the middle of the change and would show the window again.
+        QMetaObject::invokeMethod(this, &QWidget::hide, Qt::QueuedConnection);
+    }
+}
+
+/// Many trays never report a double click, so the first click acts and a second one that follows it does not.
+void CMainWindow_ipreceiver::TriggerTrayClick(QSystemTrayIcon::ActivationReason reason)
+{
+    const bool isClick = reason == QSystemTrayIcon::Trigger || reason == QSystemTrayIcon::DoubleClick;
+    if (!isClick || m_trayClickPause.IsActive())
+        return;
+    m_trayClickPause.StartOnce(std::chrono::milliseconds(QApplication::doubleClickInterval()));
+    if (isVisible() && !isMinimized())
+        hide();
+    else
+        BringBack();
+}
+
+void CMainWindow_ipreceiver::BringBack()
+{
+    if (m_wasMaximized)
+        showMaximized();
+    else
+        showNormal();
+    raise();
+    activateWindow();
+}
+
+void CMainWindow_ipreceiver::exitFromApp()
+{
+    m_exitRequested = true;
+    m_trayIcon->hide();
+    close();
+    emit Exited();
+}
+
+void CMainWindow_ipreceiver::showSettingsDialog()
+{
+    const s_settings backup = m_engine.Settings();
+    if (CSettingsDialog(this, m_engine.Settings()).exec() != QDialog::Accepted)
+        m_engine.Settings() = backup;
+
+    if (const Status saved = m_engine.SaveSettings(); !saved) {
+        QMessageBox::critical(
+            this, "Настройки сервера",
+            QString("Не удалось сохранить настройки в файл\n%1\n\n%2").arg(ConfigJsonPath(), saved.Reason()));
+    }
+}
+
+void CMainWindow_ipreceiver::UpdateStatusLamps()
+{
+    const s_receiver_status status = m_engine.StatusSnapshot();
+    m_serverLamps->Show(status);
+    m_linkLamps->Show(status, m_engine.Settings());
+}

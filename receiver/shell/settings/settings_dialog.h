@@ -1,0 +1,42 @@
+#pragma once
+
+#include <QDialog>
+
+#include <functional>
+
+class CidLineBox;
+class CommonPage;
+class QListWidget;
+class QSpinBox;
+class QToolButton;
+class RelayLinkBox;
+struct s_settings;
+
+/// Edits the live settings. Rule actions and line templates take effect at once, so a caller that wants "Отмена" to
+/// undo them keeps a copy.
+class CSettingsDialog : public QDialog {
+public:
+    CSettingsDialog(QWidget* parent, s_settings& settings);
+
+    void accept() override;
+
+private:
+    QWidget* MakeRulesTab();
+    QWidget* MakeContactIdTab();
+    QLayout* MakeButtonRow();
+    void SetFocusOrder();
+
+    void FillFromSettings();
+    void StoreToSettings();
+    void RunRuleAction(const std::function<void()>& action);
+    void MakeSelectedRuleDefault();
+
+    s_settings& m_settings;
+    CommonPage* const m_common;
+    QToolButton* const m_addRule;
+    QListWidget* const m_rules;
+    RelayLinkBox* const m_cidLink;
+    QSpinBox* const m_cidSendInterval;
+    CidLineBox* const m_cidLine;
+    RelayLinkBox* const m_kyr2000Link;
+};
