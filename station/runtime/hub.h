@@ -6,6 +6,8 @@
 #include <list>
 #include <vector>
 
+class Database;
+
 /// One concern of the running station. It joins the hub when it is constructed, and registers its periodic steps there.
 /// The hub calls the parts in the order of their construction.
 class StationPart {
@@ -30,12 +32,13 @@ protected:
 /// Drives the parts on the GUI thread, from the workstation's start to its stop.
 ///
 /// Every step has a timer of its own. A step is never entered again while it runs, and one that runs the event loop
-/// holds up no other, so alarms go on being taken in.
+/// holds up no other, so alarms go on being taken in. No step runs while someone has a transaction open, because what
+/// it wrote would share that transaction's fate.
 class Hub {
 public:
     static constexpr auto kTick = 100ms;
 
-    Hub();
+    explicit Hub(const Database& db);
 
     void Join(StationPart& part) { m_parts.push_back(&part); }
     /// For a part's constructor. The step first runs one period after the work has begun.
@@ -55,6 +58,7 @@ private:
         platform::Timer timer;
     };
 
+    const Database& m_db;
     std::vector<StationPart*> m_parts;
     std::list<Step> m_steps;
 };

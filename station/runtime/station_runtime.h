@@ -108,7 +108,8 @@ signals:
 private:
     struct Parts;
 
-    void FinishStart();
+    void Start(bool keepOperator);
+    void BeginWork();
     void Stop();
 
     std::unique_ptr<Parts> m_parts;

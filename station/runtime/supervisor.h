@@ -10,6 +10,7 @@
 
 class CabinetLink;
 class ReceiverLink;
+struct IndicatorsForClients;
 
 /// The links that the supervisor keeps an eye on. The pointers are null in the basic edition.
 struct SupervisedLinks {
@@ -43,7 +44,7 @@ signals:
     void LampsChanged();
 
 private:
-    IndicatorState ReceiverState() const;
+    IndicatorsForClients OwnStates() const;
     IndicatorState ModemState() const;
     IndicatorState FireMonitoringState() const;
     void RefreshIndicators();

@@ -55,6 +55,14 @@ void s_comport_shared::NoteActivity()
     activity = true;
 }
 
+void s_comport_shared::NoteFrame(const QByteArray& message)
+{
+    if (message.isEmpty())
+        activity = true;
+    else
+        NoteActivity();
+}
+
 s_comport_stat s_comport_shared::Statistics() const
 {
     switch (Kind()) {

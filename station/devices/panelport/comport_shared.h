@@ -46,7 +46,10 @@ struct s_comport_shared {
     void RequestProbe();
     /// Frames a packet and queues it for the panel.
     void SendPacket(const QByteArray& packet);
+    /// A message has come.
     void NoteActivity();
+    /// The panel has sent a frame. An empty one shows that it is there, but does not end a time without messages.
+    void NoteFrame(const QByteArray& message);
 
     /// The statistics of the kind in use.
     s_comport_stat Statistics() const;
@@ -60,7 +63,7 @@ struct s_comport_shared {
     s_lockedbytequeue output{kOutputBytes};
     std::atomic<bool> openResult = false;
 
-    // The supervision of the line counts these once a second; the workers only call `NoteActivity`.
+    // The supervision of the line counts these once a second; the workers only call `NoteFrame`.
     std::atomic<bool> activity = true;
     std::atomic<int> silentTicks = 0;
     std::atomic<int> ticksSinceActivity = 0;

@@ -89,7 +89,7 @@ private:
         if (frame.verdict == DecodedFrame::Verdict::Unanswered)
             return;
         const bool accepted = frame.verdict == DecodedFrame::Verdict::Accepted;
-        m_shared.NoteActivity();
+        m_shared.NoteFrame(frame.message);
         if (!frame.message.isEmpty())
             m_shared.messages.Push(frame.message);
         ++(accepted ? pass.framesAccepted : pass.framesRefused);

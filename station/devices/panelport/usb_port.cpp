@@ -187,7 +187,7 @@ private:
 
     void Accept(const QByteArray& message)
     {
-        m_shared.NoteActivity();
+        m_shared.NoteFrame(message);
         if (!message.isEmpty())
             m_port.messages.Push(message);
         m_port.LogTraffic(FormatText("<------ answer %02X", int(kFrameAccepted)));

@@ -51,7 +51,8 @@ void JournalRowArray::SetFilter(const s_GridObjectFilter& filter)
         return;
     const bool objectFilterSwitched = filter.objectOn != m_filter.objectOn;
     m_filter = filter;
-    Refilter();
+    ApplyFilter();
+    emit RowsReset();
     if (objectFilterSwitched)
         emit ObjectFilterSwitched(m_filter.objectOn);
 }
@@ -63,12 +64,22 @@ void JournalRowArray::SetFilterObject(s_ObjAddr address, bool on)
 
 void JournalRowArray::Refilter()
 {
+    const auto shownBefore = std::exchange(m_shown, {});
+    ApplyFilter();
+    // A reset takes the cursor from under the operator's hand.
+    if (m_shown == shownBefore)
+        emit RowsChanged();
+    else
+        emit RowsReset();
+}
+
+void JournalRowArray::ApplyFilter()
+{
     m_shown.clear();
     for (const auto& element : m_all) {
         Forget(*element);
         ShowIfPasses(*element);
     }
-    emit RowsReset();
 }
 
 const CJournalElement* JournalRowArray::ItemAt(int index, bool shownRows) const

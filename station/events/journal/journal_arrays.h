@@ -72,6 +72,7 @@ protected:
     virtual void Forget(const CJournalElement& /*element*/) {}
 
 private:
+    void ApplyFilter();
     void ShowIfPasses(CJournalElement& element);
     int Trim();
 

@@ -35,23 +35,23 @@ int PayloadSize(CompanionCode request)
 
 } // namespace
 
-CZorvanNMessServiceSocket::CZorvanNMessServiceSocket(quint16 port, CZV3ObjectsList& objects,
-                                                     const s_ProgramSettings& settings, QObject* parent)
-    : QObject(parent), m_port(port), m_objects(objects), m_settings(settings), m_engine(kEngineOptions)
+CZorvanNMessServiceSocket::CZorvanNMessServiceSocket(CZV3ObjectsList& objects, const s_ProgramSettings& settings,
+                                                     QObject* parent)
+    : QObject(parent), m_objects(objects), m_settings(settings), m_engine(kEngineOptions)
 {
     connect(&m_engine, &C_SOCKET_native_link::Opened, this, &CZorvanNMessServiceSocket::OnAccept);
     connect(&m_engine, &C_SOCKET_native_link::Received, this, &CZorvanNMessServiceSocket::OnReceive);
     connect(&m_engine, &C_SOCKET_native_link::Closed, this, &CZorvanNMessServiceSocket::OnClose);
 }
 
-Status CZorvanNMessServiceSocket::Open()
+Status CZorvanNMessServiceSocket::Open(quint16 port)
 {
     Close();
-    m_engine.Listen(m_port, kNoClientLimit);
+    m_engine.Listen(port, kNoClientLimit);
     if (m_engine.ListenerIsOpen())
         return {};
     Close();
-    return Failure{QString("Не удалось открыть порт %1 службы сообщений").arg(m_port)};
+    return Failure{QString("Не удалось открыть порт %1 службы сообщений").arg(port)};
 }
 
 bool CZorvanNMessServiceSocket::WantsTrayOnMinimise() const

@@ -16,11 +16,10 @@ class CZorvanNMessServiceSocket final : public QObject, public MessageService {
 
 public:
     /// The settings give the workstation number that every frame carries.
-    CZorvanNMessServiceSocket(quint16 port, CZV3ObjectsList& objects, const s_ProgramSettings& settings,
-                              QObject* parent = nullptr);
+    CZorvanNMessServiceSocket(CZV3ObjectsList& objects, const s_ProgramSettings& settings, QObject* parent = nullptr);
 
     /// Drops a companion and listens anew. When the port is taken the channel stays off.
-    Status Open();
+    Status Open(quint16 port);
     void Close() { m_engine.Shutdown(); }
 
     bool IsConnected() const { return m_companion.connection != kNoConnection; }
@@ -57,7 +56,6 @@ private:
     void SetCoordinates(ByteReader& payload);
     void SendMessage(const s_lowProtocol_frame& frame);
 
-    const quint16 m_port;
     CZV3ObjectsList& m_objects;
     const s_ProgramSettings& m_settings;
     Companion m_companion;

@@ -4,6 +4,7 @@
 
 #include <QObject>
 
+class FireMonitoring;
 class Progress;
 
 /// Keeps the reference data and the journal in memory in step with the database, and the lamps' snapshot on the disk.
@@ -11,7 +12,7 @@ class DataRefresh : public QObject, public StationPart {
     Q_OBJECT
 
 public:
-    explicit DataRefresh(const StationContext& station);
+    DataRefresh(const StationContext& station, FireMonitoring& fireMonitoring);
 
     /// The first load after connecting; the lamps get the state of their snapshot.
     bool LoadWorkingData(Progress* progress);
@@ -30,10 +31,10 @@ signals:
 private:
     bool MayUseDatabase() const;
     void PollTables();
-    bool ReloadChangedTables();
+    void ReloadIfMarked();
     void AnnounceChanges();
     void SaveSnapshot();
 
-    bool m_snapshotRead = false;
+    FireMonitoring& m_fireMonitoring;
     bool m_snapshotFailed = false;
 };

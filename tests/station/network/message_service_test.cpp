@@ -63,7 +63,7 @@ struct MessageServiceChannel : testing::Test {
     void SetUp() override
     {
         settings.SetWorkStation(kWorkstation);
-        ASSERT_TRUE(service.Open());
+        ASSERT_TRUE(service.Open(port));
         Join();
     }
 
@@ -87,7 +87,7 @@ struct MessageServiceChannel : testing::Test {
     CZV3ObjectsList objects;
     CObjectCondition& shop = *objects.m_a_ConditionsNP_EnsureObjectToBeInArrays(kShop);
     s_ProgramSettings settings;
-    CZorvanNMessServiceSocket service{port, objects, settings};
+    CZorvanNMessServiceSocket service{objects, settings};
     LinkPeer companion;
 };
 
@@ -176,8 +176,8 @@ TEST_F(MessageServiceChannel, ListensOnOneLocalAddressAndStaysOffWhenItIsTaken)
 {
     EXPECT_FALSE(LinkPeer().TryConnect(port, "127.0.0.2"));
 
-    CZorvanNMessServiceSocket rival(port, objects, settings);
-    EXPECT_FALSE(rival.Open());
+    CZorvanNMessServiceSocket rival(objects, settings);
+    EXPECT_FALSE(rival.Open(port));
     service.Close();
     clock.Advance(1s);
     EXPECT_FALSE(LinkPeer().TryConnect(port));

@@ -6,6 +6,7 @@
 #include "station/events/message_processor.h"
 #include "station/objects/reference_data.h"
 #include "tests/support/events/recorded_outputs.h"
+#include "tests/support/station/alarm_records.h"
 #include "tests/support/station/scripted_operator.h"
 #include "tests/support/test_clock.h"
 
@@ -45,10 +46,6 @@ struct TestStation {
 private:
     void Start();
 };
-
-/// What the receiver makes of a device's message sent now, over Ethernet.
-s_decoded_six_bytes AlarmRecord(s_ObjAddr address, quint16 code, std::optional<quint8> zone = {},
-                                std::optional<quint8> user = {});
 
 /// A base of its own, so that the clock is there before the station's timers.
 struct WithTestClock {

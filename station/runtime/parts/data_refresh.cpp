@@ -1,0 +1,96 @@
+#include "station/runtime/parts/data_refresh.h"
+
+#include "station/core/operator_interface.h"
+#include "station/database/station_state.h"
+#include "station/events/journal/journal.h"
+#include "station/notify/fire_monitoring.h"
+#include "station/objects/reference_data.h"
+#include "station/objects/reload/reload.h"
+
+DataRefresh::DataRefresh(const StationContext& station, FireMonitoring& fireMonitoring)
+    : StationPart(station), m_fireMonitoring(fireMonitoring)
+{
+    station.hub.Every(Hub::kTick, [this] { AnnounceChanges(); });
+    station.hub.Every(500ms, [this] {
+        if (MayUseDatabase())
+            m_station.journal.CorrectRedLamps();
+    });
+    station.hub.Every(1s, [this] {
+        if (MayUseDatabase())
+            m_station.journal.safe_LoadNewWatcherMessagesFromBase();
+    });
+    station.hub.Every(10s, [this] { PollTables(); });
+    station.hub.Every(900ms, [this] { ReloadIfMarked(); });
+    station.hub.Every(1min, [this] {
+        const StationState& state = m_station.state;
+        if (state.IsServer() && !state.m_bStopped && !state.m_bSoftRestart)
+            SaveSnapshot();
+    });
+}
+
+bool DataRefresh::LoadWorkingData(Progress* progress)
+{
+    StationState& state = m_station.state;
+    m_a_SnapShot_FrFile(m_station.data.m_Objects, state.Workstation(), GetObjectNumberingLimits(state.m_db));
+    return LoadAllReferenceData(m_station.data, state, m_station.ui, progress);
+}
+
+bool DataRefresh::ReloadNow()
+{
+    if (!MayUseDatabase() || !m_fireMonitoring.CheckSomeChangesInDB_and_Reload(m_station.ui))
+        return false;
+    AnnounceChanges();
+    emit Reloaded();
+    return true;
+}
+
+void DataRefresh::EndWork()
+{
+    SaveSnapshot();
+}
+
+bool DataRefresh::MayUseDatabase() const
+{
+    const StationState& state = m_station.state;
+    return state.m_db.IsOpen() && !state.m_db.IsLost() && !state.m_bSoftRestart && !m_station.data.m_bReloadRunning;
+}
+
+void DataRefresh::PollTables()
+{
+    if (MayUseDatabase())
+        ChangeList_PollNewUids(m_station.data.m_db_changes_list, m_station.state.m_db, {.tables = true});
+}
+
+/// The marks of a reload that failed stay, so it is tried again here.
+void DataRefresh::ReloadIfMarked()
+{
+    if (m_station.data.m_db_changes_list.AnyTableChanged())
+        ReloadNow();
+    else
+        m_fireMonitoring.TakeFireMonTriggers();
+}
+
+void DataRefresh::AnnounceChanges()
+{
+    ReferenceData& data = m_station.data;
+    if (data.m_bReloadRunning)
+        return;
+    if (std::exchange(data.m_ObjectsChangedByReload, false))
+        emit ObjectsChanged();
+    if (std::exchange(data.m_LampsChangedByReload, false)) {
+        m_station.journal.Rows().Refilter();
+        emit LampsChanged();
+    }
+}
+
+void DataRefresh::SaveSnapshot()
+{
+    if (!m_station.state.m_bDataLoaded)
+        return;
+    const Status saved = m_a_SnapShot_ToFile(m_station.data.m_Objects);
+    if (!saved && !m_snapshotFailed) {
+        m_station.ui.Notify(
+            {.text = "Не удалось сохранить состояние ламп.\r\n\r\n" + saved.Reason(), .severity = Severity::Error});
+    }
+    m_snapshotFailed = !saved;
+}

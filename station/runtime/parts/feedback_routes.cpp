@@ -1,0 +1,28 @@
+#include "station/runtime/parts/feedback_routes.h"
+
+#include "station/database/station_state.h"
+#include "station/events/message_processor.h"
+#include "station/objects/reference_data.h"
+#include "station/runtime/parts/panel_port.h"
+#include "station/runtime/parts/receiver_link.h"
+
+FeedbackRoutes::FeedbackRoutes(const StationContext& station, PanelPort& panel, ReceiverLink* receiver)
+    : m_panel(panel), m_receiver(receiver), m_dispatcher(station.data.m_Objects, station.state.m_settings, *this)
+{
+    station.processor.Outputs().feedback = this;
+}
+
+void FeedbackRoutes::CZorvanNView_SendPKPfeedback(const FeedbackCommand& command)
+{
+    m_dispatcher.CZorvanNView_SendPKPfeedback(command);
+}
+
+bool FeedbackRoutes::SendToPanelPort(const QByteArray& packet)
+{
+    return m_panel.PortRingPush(packet);
+}
+
+bool FeedbackRoutes::QueueForReceiver(const QByteArray& frame)
+{
+    return m_receiver && m_receiver->Queues().deviceCommands.Push(frame);
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "common/tick_timer.h"
+#include "station/runtime/hub.h"
+
+#include <QByteArray>
+
+/// Hands the device messages that the workers have queued to processing. The queues take turns, so that a flood in one
+/// does not let another overflow.
+class MessageIntake : public StationPart {
+public:
+    /// False when the message was not taken; it is then offered again.
+    using Process = std::function<bool(const QByteArray&)>;
+
+    explicit MessageIntake(const StationContext& station);
+
+    template <typename Queue>
+    void AddQueue(Queue& queue, Process process)
+    {
+        const auto takeOne = [&queue, process = std::move(process)] {
+            const std::optional<QByteArray> oldest = queue.Peek();
+            if (!oldest || !process(*oldest))
+                return false;
+            queue.Pop();
+            return true;
+        };
+        m_sources.push_back({takeOne, [&queue] { return queue.TakeDroppedCount(); }});
+    }
+
+    /// For the stop: the senders have forgotten these messages, so they are processed whatever holds them.
+    void TakeWhatIsLeft();
+
+private:
+    struct Source {
+        std::function<bool()> takeOne;
+        std::function<std::size_t()> takeDroppedCount;
+    };
+
+    void TakeIntake(std::chrono::milliseconds budget);
+    void ReportOverflows();
+
+    std::vector<Source> m_sources;
+    s_TickTimer m_reportPause = s_TickTimer::Expired(1min);
+};

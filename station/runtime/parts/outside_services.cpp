@@ -1,0 +1,38 @@
+#include "station/runtime/parts/outside_services.h"
+
+#include "station/database/station_state.h"
+#include "station/devices/modems/gsm_modem.h"
+#include "station/events/message_processor.h"
+#include "station/objects/reference_data.h"
+
+OutsideServices::OutsideServices(const StationContext& station, GsmModem& modem, bool withFireMonitoring)
+    : StationPart(station), m_withFireMonitoring(withFireMonitoring),
+      m_notifier(station.state, station.data.m_a_SendWays),
+      m_fireMonitoring(station.state, station.data, station.processor,
+                       [this](quint8 workstation) { return IsClientConnected(workstation); })
+{
+    m_notifier.AttachModem(modem.Sms(), modem.Link().log);
+    station.processor.Outputs().notifications = &m_notifier;
+    station.hub.Every(Hub::kTick, [this] {
+        m_notifier.SmsHttp_UpdateQueueRows();
+        m_fireMonitoring.FireMon_SelectAndMarkSent();
+    });
+}
+
+void OutsideServices::BeginWork()
+{
+    if (m_withFireMonitoring)
+        m_fireMonitoring.Start();
+}
+
+void OutsideServices::EndWork()
+{
+    m_notifier.Stop();
+    m_fireMonitoring.Stop();
+}
+
+bool OutsideServices::IsClientConnected(quint8 workstation) const
+{
+    const WorkstationCopies* network = m_station.processor.Outputs().workstations;
+    return network && std::ranges::count(network->AuthorisedClients(), workstation) > 0;
+}

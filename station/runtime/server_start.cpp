@@ -1,0 +1,70 @@
+#include "station/runtime/server_start.h"
+
+#include "station/core/operator_interface.h"
+#include "station/database/connect.h"
+#include "station/database/maintenance.h"
+#include "station/database/station_state.h"
+#include "station/events/journal/journal.h"
+#include "station/events/message_processor.h"
+#include "station/runtime/console_interface.h"
+#include "station/runtime/parts/data_refresh.h"
+#include "station/runtime/shift/operator_shift.h"
+
+namespace {
+
+enum class Preparation { Loaded, NoDatabase, UpgradeFailed };
+
+bool Connect(const StationContext& station)
+{
+    const auto connect = [&station] { return ConnectServerDatabase(station.state, station.ui); };
+    const Status connected = connect();
+    return connected || station.console.AskToConnectAgain(connected.Reason(), connect);
+}
+
+Preparation PrepareDatabase(const StationContext& station, DataRefresh& refresh)
+{
+    if (!Connect(station))
+        return Preparation::NoDatabase;
+
+    const auto progress = station.ui.StartProgress({.caption = "......", .stopEnabled = false});
+    const auto askConsent = [&station] { return station.console.AskUpgradeConsent(); };
+    if (!DB_UpdateStructure_Driver(station.state, station.ui, askConsent, progress.get()))
+        return Preparation::UpgradeFailed;
+
+    const Status touched = DB_InitTables_TouchAll(station.state.m_db, progress.get());
+    if (touched && refresh.LoadWorkingData(progress.get()))
+        return Preparation::Loaded;
+    station.ui.Notify({.text = ("Не удалось загрузить рабочие данные из базы.\r\n\r\n" + touched.Reason()).trimmed(),
+                       .severity = Severity::Error});
+    return Preparation::NoDatabase;
+}
+
+void BeginShift(const StationContext& station)
+{
+    station.state.m_bStopped = false;
+    station.state.m_msgKindHold.SetAllOff();
+    station.processor.ProMes_MakeSystemEvent(kSysWorkstationStarted);
+    station.processor.ProMes_MakeOperatorEvent(kOperShiftTaken);
+    station.journal.Reload();
+}
+
+} // namespace
+
+void ServerStartUp(const StationContext& station, DataRefresh& refresh, OperatorShift& shift)
+{
+    StationState& state = station.state;
+    const Preparation prepared = PrepareDatabase(station, refresh);
+    if (prepared != Preparation::Loaded)
+        state.m_db.Close();
+
+    if (prepared == Preparation::UpgradeFailed) {
+        station.ui.Ask(
+            {.text = "Обновление версии базы данных не удалось. Закройте программу.", .choices = Choices::Ok});
+        station.console.RequestExit();
+        return;
+    }
+    if (prepared == Preparation::Loaded && shift.LogInAtStart())
+        BeginShift(station);
+    state.m_bWorking = true;
+    state.m_messageFlow = true;
+}

@@ -1,0 +1,42 @@
+#include "station/runtime/sound/sound_player.h"
+
+#include "platform/timer.h"
+
+#include <QFileInfo>
+
+SoundPlayer::SoundPlayer(MakeSoundOutput makeOutput) : m_makeOutput(std::move(makeOutput))
+{
+    m_thread.Start();
+    m_thread.Call([this] {
+        auto* turn = new platform::Timer([this] { CarryOutRequests(); }, m_thread.Context());
+        turn->Start(300ms);
+    });
+}
+
+void SoundPlayer::Stop()
+{
+    if (m_quit.exchange(true))
+        return;
+    m_thread.Post([this] { m_output.reset(); });
+    m_thread.Stop();
+}
+
+void SoundPlayer::Ask(const QString& path, Request request)
+{
+    m_requests.Update([&](auto& requests) { requests[path] = request; });
+}
+
+void SoundPlayer::CarryOutRequests()
+{
+    for (const auto& [path, request] : m_requests.Exchange({})) {
+        if (m_quit)
+            return;
+        if (request == Request::Play && QFileInfo(path).isFile()) {
+            if (!m_output)
+                m_output = m_makeOutput();
+            m_output->Play(path);
+        } else if (request == Request::Close && m_output) {
+            m_output->Close(path);
+        }
+    }
+}

@@ -1,0 +1,308 @@
+#include "station/runtime/station_runtime.h"
+
+#include "platform/files.h"
+#include "platform/installation.h"
+#include "platform/settings_store.h"
+#include "station/core/operator_interface.h"
+#include "station/core/pictures/picture_store.h"
+#include "station/core/settings/settings_documents.h"
+#include "station/events/decoder/scrambling.h"
+#include "station/events/journal/journal.h"
+#include "station/events/message_processor.h"
+#include "station/objects/reference_data.h"
+#include "station/runtime/console_interface.h"
+#include "station/runtime/message_hold.h"
+#include "station/runtime/parts/cabinet_link.h"
+#include "station/runtime/parts/companion_link.h"
+#include "station/runtime/parts/data_refresh.h"
+#include "station/runtime/parts/database_upkeep.h"
+#include "station/runtime/parts/feedback_routes.h"
+#include "station/runtime/parts/journal_saver.h"
+#include "station/runtime/parts/message_intake.h"
+#include "station/runtime/parts/modem_link.h"
+#include "station/runtime/parts/outside_services.h"
+#include "station/runtime/parts/panel_port.h"
+#include "station/runtime/parts/receiver_link.h"
+#include "station/runtime/server_start.h"
+#include "station/runtime/shift/operator_shift.h"
+#include "station/runtime/sound/station_sounds.h"
+#include "station/runtime/supervisor.h"
+
+#include <QScopedValueRollback>
+
+namespace {
+
+constexpr auto kRowsLimitValue = "m_dwdRowsInWatcherGrid";
+constexpr quint32 kDefaultRowsLimit = 500000;
+
+void CreateFolders()
+{
+    Status made = platform::CreateInstallationFolder();
+    if (made)
+        made = platform::MakeFolders(platform::InstallationPath("MESS_SOUNDS/DEMO"));
+    if (!made)
+        qWarning().noquote() << "The installation folder is incomplete:" << made.Reason();
+}
+
+/// The row limit comes first: the stored remainder is judged against it.
+void LoadSettings(s_ProgramSettings& settings)
+{
+    const platform::s_RegistryKey vars(kSettingsStoreVarsKey);
+    settings.SetLogLimit(vars.ReadDword(kRowsLimitValue).value_or(kDefaultRowsLimit));
+    LoadSettingsDocuments(settings);
+}
+
+template <typename Part, typename... Arguments>
+std::unique_ptr<Part> MakeInPlusEdition(const StationContext& station, Arguments&... arguments)
+{
+    return station.state.m_edition == Edition::Plus ? std::make_unique<Part>(station, arguments...) : nullptr;
+}
+
+} // namespace
+
+/// The order is that of construction, and so the order in which the hub starts and stops the parts.
+struct StationRuntime::Parts {
+    const RuntimeOptions options;
+    OperatorInterface& ui;
+    ConsoleInterface& console;
+
+    StationState state{options.edition};
+    ReferenceData data{};
+    Journal journal{state, data, ui};
+    MessageProcessor processor{state, data, journal, ui};
+    Hub hub{state.m_db};
+    const StationContext station{state, data, journal, processor, ui, console, hub};
+
+    OperatorShift shift{station};
+    ObjectPictureStore pictures{state.m_settings, ui};
+    StationSounds sounds{station, options.makeSoundOutput};
+
+    MessageIntake intake{station};
+    std::unique_ptr<ReceiverLink> receiver = MakeInPlusEdition<ReceiverLink>(station, intake);
+    PanelPort panel{station, intake};
+    FeedbackRoutes feedback{station, panel, receiver.get()};
+    ModemLink modem{station, panel.Shared(), options.modemTimeoutScale};
+    OutsideServices services{station, modem.Modem(), options.fireMonitoring};
+    std::unique_ptr<CabinetLink> cabinet = MakeInPlusEdition<CabinetLink>(station);
+    CompanionLink companion{station};
+
+    DataRefresh refresh{station, services.Fire()};
+    JournalSaver saver{station};
+    DatabaseUpkeep upkeep{station};
+    Supervisor supervisor{station,
+                          {panel.Shared(), modem.Modem(), receiver.get(), cabinet.get(), options.fireMonitoring},
+                          [this] { sounds.PlayReminder(); }};
+};
+
+StationRuntime::StationRuntime(const RuntimeOptions& options, OperatorInterface& ui, ConsoleInterface& console)
+{
+    CreateFolders();
+    m_parts.reset(new Parts{options, ui, console});
+    LoadSettings(State().m_settings);
+
+    connect(&m_parts->processor, &MessageProcessor::LampsChanged, this, &StationRuntime::LampsChanged);
+    connect(&m_parts->journal, &Journal::LampsChanged, this, &StationRuntime::LampsChanged);
+    connect(&m_parts->refresh, &DataRefresh::LampsChanged, this, &StationRuntime::LampsChanged);
+    connect(&m_parts->supervisor, &Supervisor::LampsChanged, this, &StationRuntime::LampsChanged);
+    connect(&m_parts->refresh, &DataRefresh::Reloaded, this, &StationRuntime::StateChanged);
+}
+
+StationRuntime::~StationRuntime()
+{
+    blockSignals(true);
+    Close();
+}
+
+void StationRuntime::StartWork(bool keepOperator)
+{
+    if (m_switching || m_closed || State().m_bWorking)
+        return;
+    const QScopedValueRollback switching(m_switching, true);
+    Start(keepOperator);
+    if (m_closed)
+        Stop();
+    else if (State().m_bWorking)
+        BeginWork();
+    emit StateChanged();
+}
+
+void StationRuntime::Start(bool keepOperator)
+{
+    Parts& parts = *m_parts;
+    if (const Status sound = CheckDecodingArrays(); !sound) {
+        parts.ui.Ask({.text = sound.Reason(), .choices = Choices::Ok});
+        parts.console.RequestExit();
+        return;
+    }
+
+    const QScopedValueRollback starting(parts.state.m_bStartInProgress, true);
+    LoadSettings(parts.state.m_settings);
+    if (!keepOperator)
+        parts.shift.RecallLastOperator();
+    if (parts.state.IsServer())
+        ServerStartUp(parts.station, parts.refresh, parts.shift);
+}
+
+void StationRuntime::BeginWork()
+{
+    State().m_msgKindHold.SetAllOff();
+    m_parts->hub.BeginWork();
+    emit WorkStarted();
+}
+
+void StationRuntime::StopWork()
+{
+    if (m_switching || m_closed)
+        return;
+    const QScopedValueRollback switching(m_switching, true);
+    Stop();
+    emit StateChanged();
+}
+
+void StationRuntime::Stop()
+{
+    Parts& parts = *m_parts;
+    StationState& state = parts.state;
+    emit WorkStopping();
+
+    parts.hub.StopInput();
+    parts.intake.TakeWhatIsLeft();
+    state.m_msgKindHold.SetAllOn();
+    state.m_messageFlow = false;
+    state.m_bWorking = false;
+    parts.processor.LogProgramStopEvents();
+    parts.hub.EndWork();
+    SaveSettings();
+
+    state.m_db.Close();
+    state.m_bStopped = true;
+    state.m_bDataLoaded = false;
+    state.m_curOperator = {};
+    parts.journal.BottomRows().Clear();
+    parts.journal.Rows().Clear();
+    parts.journal.Rows().SetFilterObject({}, false);
+    parts.data.m_Objects.m_a_ConditionsNP_clear_objects_and_lamps_too();
+    emit LampsChanged();
+}
+
+bool StationRuntime::ConfirmExit()
+{
+    const MessageHold hold(State());
+    return Ui().Ask({"Вы действительно хотите выйти из программы?", "Закрытие программы"}) == Answer::Yes;
+}
+
+void StationRuntime::Close()
+{
+    // Under a dialog of the start nothing may be taken away; the start stops the work itself when it returns.
+    StopWork();
+    m_closed = true;
+    m_parts->supervisor.Close();
+    m_parts->sounds.Player().Stop();
+}
+
+bool StationRuntime::IsLoaderOnly() const
+{
+    return m_parts->state.m_bWorking && m_parts->state.m_bStopped;
+}
+
+bool StationRuntime::IsRestartPending() const
+{
+    return m_parts->state.m_bSoftRestart;
+}
+
+QString StationRuntime::Title() const
+{
+    const StationState& state = m_parts->state;
+    const char* role = !state.m_bWorking ? "отключено" : state.IsServer() ? "Сервер" : "Клиент";
+    return EditionName(state.m_edition) + " - Watcher - " + role;
+}
+
+bool StationRuntime::SaveSettings()
+{
+    s_ProgramSettings& settings = State().m_settings;
+    Status saved = settings.SaveLoadJson(true, Data().m_a_SendWays);
+    const platform::s_RegistryKey vars(kSettingsStoreVarsKey);
+    if (!vars.WriteDword(kRowsLimitValue, settings.m_dwdRowsInWatcherGrid) && saved)
+        saved = Failure{"Не удалось сохранить размер журнала событий"};
+    if (!saved)
+        Ui().Notify({.text = saved.Reason(), .severity = Severity::Error});
+
+    if (State().m_bWorking)
+        m_parts->hub.ApplySettings();
+    return bool(saved);
+}
+
+const RuntimeOptions& StationRuntime::Options() const
+{
+    return m_parts->options;
+}
+
+const StationContext& StationRuntime::Context()
+{
+    return m_parts->station;
+}
+
+OperatorShift& StationRuntime::Shift()
+{
+    return m_parts->shift;
+}
+
+Supervisor& StationRuntime::Supervision()
+{
+    return m_parts->supervisor;
+}
+
+DataRefresh& StationRuntime::Refresh()
+{
+    return m_parts->refresh;
+}
+
+JournalSaver& StationRuntime::Saver()
+{
+    return m_parts->saver;
+}
+
+DatabaseUpkeep& StationRuntime::Upkeep()
+{
+    return m_parts->upkeep;
+}
+
+ObjectPictureStore& StationRuntime::Pictures()
+{
+    return m_parts->pictures;
+}
+
+PanelFeedback& StationRuntime::Feedback()
+{
+    return m_parts->feedback;
+}
+
+PanelPort& StationRuntime::Panel()
+{
+    return m_parts->panel;
+}
+
+GsmModem& StationRuntime::Modem()
+{
+    return m_parts->modem.Modem();
+}
+
+Notifier& StationRuntime::Notifications()
+{
+    return m_parts->services.Notifications();
+}
+
+SoundPlayer& StationRuntime::Sounds()
+{
+    return m_parts->sounds.Player();
+}
+
+CZorvanNMessServiceSocket& StationRuntime::Companion()
+{
+    return m_parts->companion.Channel();
+}
+
+ReceiverLink* StationRuntime::Receiver()
+{
+    return m_parts->receiver.get();
+}

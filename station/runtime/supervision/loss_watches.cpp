@@ -1,0 +1,129 @@
+#include "station/runtime/supervision/loss_watches.h"
+
+#include "station/database/station_state.h"
+#include "station/devices/modems/gsm_modem.h"
+#include "station/devices/panelport/comport_shared.h"
+#include "station/events/message_processor.h"
+#include "station/network/receiverlink/receiver_presence.h"
+
+namespace {
+
+constexpr int kProbeAfterSeconds = 25;
+constexpr int kReopenAfterSeconds = 50;
+/// The count of seconds without a message stops here, and is set to this once the operator has been told.
+constexpr int kQuietReported = 0xFFFF;
+
+} // namespace
+
+void PanelWatch::Tick()
+{
+    if (!m_station.state.IsServer())
+        return;
+    if (m_port.ticksSinceActivity < kQuietReported)
+        ++m_port.ticksSinceActivity;
+    if (m_port.activity.exchange(false))
+        CountAnsweringSecond();
+    else
+        CountSilentSecond();
+
+    if (m_due && m_station.processor.AcceptsSystemEvents())
+        m_station.processor.ProMes_MakeSystemEvent(*std::exchange(m_due, {}), kControlPanelAddr);
+}
+
+void PanelWatch::CountAnsweringSecond()
+{
+    const s_ProgramSettings& settings = m_station.state.m_settings;
+    m_port.silentTicks = 0;
+    if (m_due == kSysPanelNotConnected)
+        m_due.reset();
+
+    const int quiet = m_port.ticksSinceActivity;
+    if (settings.m_bCounterOfEfirIsOn && quiet != kQuietReported && quiet >= settings.m_wCounterOfEfirTriggerValue) {
+        m_port.ticksSinceActivity = kQuietReported;
+        m_due = kSysNoMessages;
+    }
+}
+
+void PanelWatch::CountSilentSecond()
+{
+    const s_ProgramSettings& settings = m_station.state.m_settings;
+    const int silent = ++m_port.silentTicks;
+    if (silent == kProbeAfterSeconds)
+        m_port.RequestProbe();
+    if (silent == kReopenAfterSeconds)
+        m_port.RequestReopen();
+    // A panel that is lost is not also reported for bringing no messages.
+    if (silent > settings.m_wVPUlost_whenSayFirstTO)
+        m_port.ticksSinceActivity = 0;
+
+    const int repeat = settings.m_panelLostRepeatSeconds;
+    const bool reportIsDue = silent == settings.m_wVPUlost_whenSayFirstTO || (repeat > 0 && silent % repeat == 0);
+    if (reportIsDue && !settings.m_bDontShow_PULT_NE_PODKLU4EN) {
+        m_due = kSysPanelNotConnected;
+        m_port.RequestReopen();
+    }
+}
+
+void ModemWatch::Tick()
+{
+    if (!m_station.processor.AcceptsSystemEvents())
+        return;
+    ReportPresence();
+    ReportError();
+}
+
+void ModemWatch::ReportPresence()
+{
+    CModemTextExchange_Thread& exchange = m_modem.Exchange();
+    const bool disappeared = exchange.TakeDisappeared();
+    const bool appeared = exchange.TakeAppeared();
+    if (!m_station.state.m_settings.m_ModemDisappMessage || !m_station.state.IsServer())
+        return;
+
+    // When both have happened since the last look, the journal must end with the one that holds now.
+    const bool isLost = exchange.IsModemLost();
+    if (appeared && isLost)
+        Report(kSysModemRestored);
+    if (disappeared || (isLost && m_lossReported && m_lossRepeat.IsExpired()))
+        Report(kSysModemLost);
+    if (appeared && !isLost)
+        Report(kSysModemRestored);
+}
+
+void ModemWatch::Report(SystemEventCode code)
+{
+    m_lossReported = code == kSysModemLost;
+    m_lossRepeat.Restart();
+    m_station.processor.ProMes_MakeSystemEvent(code);
+}
+
+void ModemWatch::ReportError()
+{
+    if (!m_errorPause.IsExpired())
+        return;
+    const QString error = m_modem.Link().journalError.Exchange({});
+    if (error.isEmpty())
+        return;
+    m_errorPause.Restart();
+    m_station.processor.ProMes_MakeSystemEventWithText(kSysModemError, {}, error);
+}
+
+void ReceiverWatch::Tick()
+{
+    if (!m_station.processor.AcceptsSystemEvents())
+        return;
+    if (!m_silence)
+        m_silence.emplace(kSilence);
+    const s_MutexedTriState::Report report = m_presence.LinkState().Poll(*m_silence);
+
+    const StationState& state = m_station.state;
+    if (!state.m_settings.m_IPRecieverDisappMessage || !state.IsServer()) {
+        m_silence->Restart();
+        m_lossRepeat.ForceExpired();
+    } else if (report == s_MutexedTriState::Report::Restored) {
+        m_lossRepeat.ForceExpired();
+        m_station.processor.ProMes_MakeSystemEvent(kSysReceiverRestored, kControlPanelAddr);
+    } else if (report == s_MutexedTriState::Report::Lost && m_lossRepeat.RestartIfExpired()) {
+        m_station.processor.ProMes_MakeSystemEvent(kSysReceiverLost, kControlPanelAddr);
+    }
+}
