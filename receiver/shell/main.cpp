@@ -6,6 +6,7 @@
 
 #include <QApplication>
 #include <QDebug>
+#include <QFont>
 
 namespace {
 
@@ -31,9 +32,19 @@ private:
     }
 };
 
+/// The lamps and the rows of the tables have fixed heights, which the desktop's own font may not fit.
+void UseCompactFont()
+{
+    QFont font("Arial");
+    font.setStyleHint(QFont::SansSerif);
+    font.setPixelSize(12);
+    QApplication::setFont(font);
+}
+
 int Run(int& argc, char** argv)
 {
     const ReceiverApplication application(argc, argv);
+    UseCompactFont();
     // Outlives the engine, so that a second Ctrl-C cannot cut short the delivery of the last alarms.
     const platform::QuitSignals quitSignals(&QCoreApplication::quit);
 

@@ -20,6 +20,7 @@ QLineEdit* MakeFilterEdit(const QString& objectName, const QString& title, const
 {
     auto* edit = MakeNamed<QLineEdit>(objectName);
     edit->setPlaceholderText(title);
+    edit->setMinimumWidth(edit->fontMetrics().horizontalAdvance(title + "00"));
     edit->setToolTip(QString("%1 (%2)").arg(title, match));
     return edit;
 }
