@@ -12,6 +12,14 @@
 #include <thread>
 
 namespace platform {
+namespace {
+
+Status StartOpener(const QString& target)
+{
+    return StartDetached(qEnvironmentVariable("ZORVAN_OPENER", "xdg-open"), {target});
+}
+
+} // namespace
 
 Status StartDetached(const QString& program, const QStringList& arguments, const QString& workingFolder)
 {
@@ -23,7 +31,21 @@ Status StartDetached(const QString& program, const QStringList& arguments, const
 Status OpenWithDefaultProgram(const QString& path)
 {
     // An absolute path cannot be taken for an option.
-    return StartDetached(qEnvironmentVariable("ZORVAN_OPENER", "xdg-open"), {QFileInfo(path).absoluteFilePath()});
+    return StartOpener(QFileInfo(path).absoluteFilePath());
+}
+
+Status OpenLink(const QString& url)
+{
+    return StartOpener(url);
+}
+
+void PostponeScreenSaver()
+{
+    QProcess reset;
+    reset.setProgram("xdg-screensaver");
+    reset.setArguments({"reset"});
+    reset.setStandardErrorFile(QProcess::nullDevice());
+    reset.startDetached();
 }
 
 void EndMarkedProcess(qint64 id, const QString& mark, std::chrono::milliseconds patience)

@@ -14,6 +14,12 @@ Status StartDetached(const QString& program, const QStringList& arguments = {}, 
 /// Shows a file or a folder in the desktop's own program for it. $ZORVAN_OPENER names another opener than xdg-open.
 Status OpenWithDefaultProgram(const QString& path);
 
+/// The same for a web or mail address, which must begin with its scheme.
+Status OpenLink(const QString& url);
+
+/// Makes the desktop count the operator as present just now. Does nothing where it offers no way to.
+void PostponeScreenSaver();
+
 /// Ends process `id` and waits for it: politely at first, by force after `patience`. It does so only when the process
 /// was started with `mark` ("NAME=value") in its environment, as a stored id may since have passed to another one.
 void EndMarkedProcess(qint64 id, const QString& mark, std::chrono::milliseconds patience);

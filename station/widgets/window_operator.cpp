@@ -95,7 +95,7 @@ Answer WindowOperator::Ask(const Question& question)
 
 std::unique_ptr<Progress> WindowOperator::StartProgress(const s_ProgressDialogParams& params)
 {
-    return std::make_unique<CProgressDialogWidget>(FrontWindow(), params);
+    return std::make_unique<CProgressDialogWidget>(FrontWindow(), params, [this] { return m_leaving; });
 }
 
 std::unique_ptr<Banner> WindowOperator::ShowBanner(const QString& text)

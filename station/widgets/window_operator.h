@@ -18,6 +18,9 @@ public:
     /// The window over which boxes open while no modal dialog is up.
     void SetOwner(QWidget* owner);
 
+    /// The program is leaving: from now on every operation that the operator could stop is stopped.
+    void StopWaiting() { m_leaving = true; }
+
     /// A notice that is still on the screen is not shown a second time.
     void Notify(const Notice& notice) override;
     Answer Ask(const Question& question) override;
@@ -29,5 +32,6 @@ private:
     QWidget* FrontWindow() const;
 
     QPointer<QWidget> m_owner;
+    bool m_leaving = false;
     QMap<std::pair<QString, QString>, QPointer<QMessageBox>> m_openNotices; ///< by caption and text
 };

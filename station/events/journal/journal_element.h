@@ -106,9 +106,9 @@ struct CJournalElement {
 
 /// The columns of MESS_LOG that `ReadJournalElement` needs, separated by commas.
 QString JournalColumnList();
-CJournalElement ReadJournalElement(const Row& row);
+CJournalElement ReadJournalElement(const class Row& row);
 /// From MESSAGE_ID, NOMER, RAZDEL, QUIT_DATE, QUIT_REASON and OPERID.
-Acknowledgement ReadQuitFieldsFromRecordset(const Row& row);
+Acknowledgement ReadQuitFieldsFromRecordset(const class Row& row);
 
 /// A row for a message that is not in the journal yet; the caller adds the time, the colour and the reason.
 CJournalElement MakeJournalElementFromMessage(const DecodedMessage& message);

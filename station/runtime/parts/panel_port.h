@@ -22,6 +22,7 @@ public:
 
     /// Queues a command for the panel, which takes five a second. False when too many wait.
     bool PortRingPush(const QByteArray& packet) { return m_commands.Push(packet); }
+    std::size_t WaitingCommands() const { return m_commands.Size(); }
 
     void ApplySettings() override;
     void BeginWork() override;

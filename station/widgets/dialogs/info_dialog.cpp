@@ -19,12 +19,17 @@ constexpr char kSmsHelpText[] =
 
 } // namespace
 
-CInfoCopyableDialog::CInfoCopyableDialog(QWidget* owner, int mode) : FormDialog(owner, "info", "Помощь")
+CInfoCopyableDialog::CInfoCopyableDialog(QWidget* owner, int mode)
+    : CInfoCopyableDialog(owner, QString(mode == kSmsHelp ? kSmsHelpText : ""))
+{
+}
+
+CInfoCopyableDialog::CInfoCopyableDialog(QWidget* owner, const QString& help) : FormDialog(owner, "info", "Помощь")
 {
     auto* text = new CEditRO;
     text->setObjectName("text");
     text->setFont(SerifFont(16));
-    text->setPlainText(mode == kSmsHelp ? kSmsHelpText : "");
+    text->setPlainText(help);
     Add(text, 1);
     Add(Row({Stretch{}, MakeButton("close", "Закрыть", [this] { accept(); })}));
     resize(700, 460);

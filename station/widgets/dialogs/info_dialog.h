@@ -12,4 +12,5 @@ public:
 
     /// Any other `mode` shows an empty text.
     CInfoCopyableDialog(QWidget* owner, int mode);
+    CInfoCopyableDialog(QWidget* owner, const QString& help);
 };

@@ -54,8 +54,10 @@ private:
     QPushButton* m_stop;
 };
 
-CProgressDialogWidget::CProgressDialogWidget(QWidget* parent, const s_ProgressDialogParams& params)
-    : m_parent(parent), m_params(params), m_showAt(platform::MonotonicNow() + params.delay)
+CProgressDialogWidget::CProgressDialogWidget(QWidget* parent, const s_ProgressDialogParams& params,
+                                             std::function<bool()> stopAll)
+    : m_parent(parent), m_params(params), m_stopAll(std::move(stopAll)),
+      m_showAt(platform::MonotonicNow() + params.delay)
 {
 }
 
@@ -88,7 +90,7 @@ bool CProgressDialogWidget::PumpAndIsStopped()
     // Until the window guards its parent, clicks wait: they could start the same operation a second time.
     const bool shown = m_window && m_window->isVisible();
     QApplication::processEvents(shown ? QEventLoop::AllEvents : QEventLoop::ExcludeUserInputEvents);
-    return m_stopped;
+    return m_stopped || (m_params.stopEnabled && m_stopAll && m_stopAll());
 }
 
 void CProgressDialogWidget::Show(bool visible)

@@ -9,7 +9,8 @@
 /// nothing, and it may safely outlive its parent.
 class CProgressDialogWidget : public Progress {
 public:
-    CProgressDialogWidget(QWidget* parent, const s_ProgressDialogParams& params);
+    /// Once `stopAll` answers true, the stop button counts as pressed whenever it is enabled.
+    CProgressDialogWidget(QWidget* parent, const s_ProgressDialogParams& params, std::function<bool()> stopAll = {});
     ~CProgressDialogWidget() override;
     Q_DISABLE_COPY_MOVE(CProgressDialogWidget)
 
@@ -30,6 +31,7 @@ private:
     QPointer<QWidget> m_parent;
     QPointer<Window> m_window;
     s_ProgressDialogParams m_params;
+    std::function<bool()> m_stopAll;
     std::chrono::milliseconds m_showAt;
     bool m_hidden = false;
     bool m_stopped = false;

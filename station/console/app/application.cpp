@@ -1,0 +1,124 @@
+#include "station/console/app/application.h"
+
+#include "platform/installation.h"
+#include "platform/instance_lock.h"
+#include "platform/process.h"
+#include "platform/quit_signals.h"
+#include "station/console/dialogs/console_dialogs.h"
+#include "station/console/frame/main_frame.h"
+#include "station/console/view/main_view.h"
+#include "station/database/database_server.h"
+#include "station/database/station_state.h"
+#include "station/resources/icons.h"
+#include "station/runtime/station_runtime.h"
+#include "station/widgets/look.h"
+#include "station/widgets/prompts.h"
+#include "station/widgets/window_operator.h"
+
+#include <cstdlib>
+
+namespace {
+
+// One name for both editions: they would fight over the database and the ports.
+constexpr auto kInstanceName = "runned_AFX_Zorvan3+station";
+constexpr auto kInstancePatience = 100ms;
+constexpr int kFirstUdpObject = 1;
+constexpr int kLastUdpObject = 10;
+
+void ShowNumberLimits()
+{
+    const QString text = QString("\nМаксимальный номер=%1\nМаксимальный раздел=%2\n"
+                                 "Ограничение номера объекта для UDP: %3...%4")
+                             .arg(s_ObjAddr::kMaxObjectNumber)
+                             .arg(s_ObjAddr::kMaxPartition)
+                             .arg(kFirstUdpObject)
+                             .arg(kLastUdpObject);
+    ShowInfo(nullptr, text, "Максимальный номер и раздел");
+}
+
+/// Tells both the person at the screen and whoever reads the log of a start-up script.
+int GiveUp(const QString& reason)
+{
+    qWarning("%s", qUtf8Printable(reason));
+    ShowWarning(nullptr, reason);
+    return EXIT_FAILURE;
+}
+
+} // namespace
+
+CZorvanNApp::CZorvanNApp(int& argc, char** argv, Edition edition)
+    : QApplication(argc, argv), m_edition(edition), m_arguments(arguments().mid(1)),
+      m_commandLine(CommandLine::Parse(m_arguments, platform::LocalNow().time()))
+{
+    setApplicationName(EditionName(edition));
+    setWindowIcon(DrawIcon(Icon::Station));
+    setQuitOnLastWindowClosed(false);
+    ApplyStationLook();
+}
+
+int CZorvanNApp::Run()
+{
+    if (m_commandLine.task == CommandLine::Task::ShowNumberLimits)
+        ShowNumberLimits();
+    else if (m_commandLine.task != CommandLine::Task::Nothing)
+        return RunAlone();
+    return EXIT_SUCCESS;
+}
+
+int CZorvanNApp::RunAlone()
+{
+    if (const Status created = platform::CreateInstallationFolder(); !created)
+        return GiveUp(created.Reason());
+
+    platform::InstanceLock instance(kInstanceName);
+    const auto outcome = instance.Acquire(kInstancePatience);
+    if (outcome == platform::InstanceLock::Outcome::HeldByAnother)
+        return GiveUp("Программа уже запущена");
+    if (outcome == platform::InstanceLock::Outcome::Failed)
+        return GiveUp("Нет доступа к папке " + platform::InstallationFolder());
+
+    if (m_commandLine.task == CommandLine::Task::StopFirebird) {
+        StopFirebirdServer();
+    } else if (RunStation() == Ending::Restart) {
+        instance.Release();
+        if (const Status started = platform::StartDetached(applicationFilePath(), m_arguments); !started)
+            return GiveUp(started.Reason());
+    }
+    return EXIT_SUCCESS;
+}
+
+CZorvanNApp::Ending CZorvanNApp::RunStation()
+{
+    WindowOperator ui;
+    ConsoleDialogs dialogs;
+    StationRuntime runtime({.edition = m_edition, .fireMonitoring = m_commandLine.fireMonitoring}, ui, dialogs);
+
+    bool terminated = false;
+    const auto leave = [&] {
+        ui.StopWaiting();
+        // A start that went on without its operator would take in alarms and not journal them.
+        if (runtime.State().m_bStartInProgress)
+            runtime.Close();
+        // Ends the loops of all open dialogs too, so that the station is closed with none of its work under way.
+        exit();
+    };
+    const platform::QuitSignals quitSignals([&] {
+        terminated = true;
+        leave();
+    });
+
+    CMainFrame frame(runtime);
+    ui.SetOwner(&frame);
+    dialogs.SetFrame(frame);
+    frame.View().SetServiceView(m_commandLine.serviceView);
+    connect(&frame, &CMainFrame::ExitConfirmed, this, leave);
+    frame.showMaximized();
+
+    QMetaObject::invokeMethod(
+        &runtime, [&runtime] { runtime.StartWork(); }, Qt::QueuedConnection);
+    exec();
+
+    const bool restart = runtime.IsRestartPending() && !terminated;
+    runtime.Close();
+    return restart ? Ending::Restart : Ending::Exit;
+}

@@ -1,0 +1,24 @@
+#include "station/console/tools/feedback_tool.h"
+
+#include "station/console/view/main_view.h"
+#include "station/database/station_state.h"
+#include "station/objects/reference_data.h"
+#include "station/runtime/station_runtime.h"
+
+FeedbackTool::FeedbackTool(CZorvanNView& view)
+    : ViewTool(view), m_window(
+                          &view, view.Runtime().Data().m_Objects, view.Runtime().State().m_curOperator,
+                          [&view] { return view.SelectedObject(); }, view.Runtime().Feedback())
+{
+    view.Commands().Bind(Command::Feedback, {.run = [this] { ToggleWindow(m_window); },
+                                             .isEnabled = [&view] { return view.IsReady(); },
+                                             .isPressed = [this] { return m_window.isVisible(); }});
+}
+
+void FeedbackTool::OnHotKey(HotKey key)
+{
+    if (key != HotKey::F10)
+        return;
+    BringToFront(m_window);
+    m_window.FillCommandButtons();
+}
