@@ -1,0 +1,76 @@
+#include "station/console/reports/picture_window.h"
+
+#include "station/core/pictures/picture_store.h"
+#include "station/objects/exchange/picture_title.h"
+#include "station/widgets/widget_tools.h"
+
+#include <QMouseEvent>
+#include <QPainter>
+#include <QPointer>
+
+namespace {
+
+constexpr QSize kFirstSize(800, 600);
+
+/// A picture keeps its proportions and is never enlarged.
+QSize FittedSize(QSize picture, QSize area)
+{
+    return picture.scaled(picture.boundedTo(area), Qt::KeepAspectRatio);
+}
+
+} // namespace
+
+CShowPictureDialog::CShowPictureDialog(QWidget* parent, const CZV3ObjectsList& objects, Download download)
+    : QDialog(parent), m_objects(objects), m_download(std::move(download))
+{
+    setObjectName("objectPicture");
+    setWindowFlag(Qt::WindowContextHelpButtonHint, false);
+    setWindowFlag(Qt::WindowMinMaxButtonsHint);
+    resize(kFirstSize);
+    Present({});
+}
+
+void CShowPictureDialog::ShowPicture(s_ObjAddr address, int index, bool askServer)
+{
+    // Until the new scheme is there, the last object's must not pass for it.
+    m_address = address;
+    Present({});
+    const auto file = ObjPict_FileNameAndTitle(m_objects, address, index);
+    if (!file)
+        return;
+
+    if (askServer) {
+        const QPointer self(this);
+        const Status downloaded = m_download(address, index);
+        if (!self || m_address != address) // The event loop has run meanwhile.
+            return;
+        if (!downloaded)
+            return Present("Не удалось скачать файл с сервера");
+    }
+    m_a_ObjPict_StoreReceived(address, index);
+    Present(file->title, LoadPictureFromFile(file->path).value_or(QImage()));
+}
+
+void CShowPictureDialog::paintEvent(QPaintEvent* /*event*/)
+{
+    if (m_picture.isNull())
+        return;
+    // Smoothly, or the thin lines of a floor plan would drop out.
+    if (const QSize fitted = FittedSize(m_picture.size(), size()); m_fitted.size() != fitted)
+        m_fitted = m_picture.scaled(fitted, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    QPainter(this).drawImage((width() - m_fitted.width()) / 2, (height() - m_fitted.height()) / 2, m_fitted);
+}
+
+void CShowPictureDialog::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    if (event->button() == Qt::RightButton)
+        hide();
+}
+
+void CShowPictureDialog::Present(const QString& caption, const QImage& picture)
+{
+    m_picture = picture;
+    m_fitted = {};
+    setWindowTitle("[для выхода - ESC]   " + caption);
+    update();
+}
