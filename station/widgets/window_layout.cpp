@@ -74,6 +74,17 @@ QRect FitIntoScreen(QRect window, const QSize& screen)
     return window;
 }
 
+void PlaceLeftOfParent(QWidget& dialog)
+{
+    if (!dialog.parentWidget())
+        return;
+    dialog.adjustSize();
+    const QRect parent = dialog.parentWidget()->window()->frameGeometry();
+    const QRect place(QPoint(parent.left() - dialog.width(), parent.top()), dialog.size());
+    if (place.left() >= 0)
+        dialog.move(place.left(), FitIntoScreen(place, dialog.screen()->virtualSize()).top());
+}
+
 void SaveGridLayout(const QString& key, const GridBase& grid)
 {
     std::vector<qint32> widths;

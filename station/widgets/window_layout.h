@@ -15,6 +15,8 @@ void SaveWindowPlacement(const QString& key, const QWidget& window);
 bool RestoreWindowPlacement(const QString& key, QWidget& window);
 /// Moves a rectangle into the screen without changing its size.
 QRect FitIntoScreen(QRect window, const QSize& screen);
+/// Puts a dialog that is not shown yet against its parent's left edge, if the screen has room for it there.
+void PlaceLeftOfParent(QWidget& dialog);
 
 /// Stores the column widths, the row height and the font of either kind of grid.
 void SaveGridLayout(const QString& key, const GridBase& grid);

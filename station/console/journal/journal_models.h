@@ -20,9 +20,6 @@ public:
     /// Null for an index without a row. Good until the rows next change.
     const CJournalElement* itemAtRow(const QModelIndex& index) const;
 
-    /// Fits the columns to their captions and to the texts that rows usually have. For a grid with no stored layout.
-    void FitColumns();
-
 signals:
     /// The operator pressed a row: show the object's description and put the lamp cursor on it.
     void ObjectSelected(s_ObjAddr address);
@@ -67,7 +64,6 @@ signals:
     void PressedWithoutAcknowledging();
 
 private:
-    void AcknowledgeIfAimed(const CJournalElement& row, int column);
     void ShowRow(qint64 id);
 
     MessageProcessor& m_processor;

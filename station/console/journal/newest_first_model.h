@@ -9,17 +9,20 @@
 /// Its rows live elsewhere and change before the model hears of it, so it keeps the count that its view knows.
 class NewestFirstModel : public QtLikeQAbstractItemModel {
 public:
-    struct Column {
+    struct ColumnInfo {
         int width;
         const char* caption;
+        const char* sample = ""; ///< A text as wide as the column's usual ones.
     };
 
     int rowCount(const QModelIndex& parent = {}) const override { return parent.isValid() ? 0 : m_rowCount; }
     int columnCount(const QModelIndex& parent = {}) const override;
     void setupColumns() override;
+    /// Fits the columns to their captions and to the texts that rows usually have. For a grid with no stored layout.
+    void FitColumns();
 
 protected:
-    NewestFirstModel(std::span<const Column> columns, int rowCount, QObject* parent);
+    NewestFirstModel(std::span<const ColumnInfo> columns, int rowCount, QObject* parent);
 
     /// A view that is scrolled stays on the rows it shows.
     void AddRowsAtTop(int count);
@@ -31,7 +34,7 @@ protected:
     void FollowObjectFilter(bool on);
 
 private:
-    std::span<const Column> m_columns;
+    std::span<const ColumnInfo> m_columns;
     int m_rowCount;
     int m_topRowBeforeReset = 0;
     std::optional<int> m_topRowWithoutFilter;

@@ -59,7 +59,7 @@ private:
     struct ShownLamps {
         std::map<quint16, s_ObjAddr> objects;
         QPoint farCorner;
-        bool anyBlinks = false;
+        bool mayBlink = false;
     };
 
     bool event(QEvent* event) override;
@@ -76,7 +76,8 @@ private:
     std::optional<quint16> PositionOf(s_ObjAddr address) const;
     void UpdateCaption();
 
-    void CNewLampDialog_new_PaintLamps(QPainter& painter, const QRect& area);
+    void CNewLampDialog_new_PaintLamps(QPainter& painter, const QRegion& area);
+    void PaintLamp(QPainter& painter, const QRect& lamp, s_ObjAddr address);
     void PaintDragLine(QPainter& painter) const;
     void CNewLampDialog_FlashLampCursor();
 

@@ -1,0 +1,89 @@
+#include "station/console/journal/newest_first_model.h"
+
+#include <QHeaderView>
+
+namespace {
+
+constexpr int kCellPadding = 12;
+
+} // namespace
+
+NewestFirstModel::NewestFirstModel(std::span<const ColumnInfo> columns, int rowCount, QObject* parent)
+    : QtLikeQAbstractItemModel(parent), m_columns(columns), m_rowCount(rowCount)
+{
+}
+
+int NewestFirstModel::columnCount(const QModelIndex& parent) const
+{
+    return parent.isValid() ? 0 : static_cast<int>(m_columns.size());
+}
+
+void NewestFirstModel::setupColumns()
+{
+    for (int column = 0; column < columnCount(); ++column) {
+        view()->setColumnWidth(column, m_columns[column].width);
+        view()->setHeaderCaption(column, m_columns[column].caption);
+    }
+}
+
+void NewestFirstModel::FitColumns()
+{
+    const QFontMetrics cells(view()->logFont());
+    const QFontMetrics header = view()->horizontalHeader()->fontMetrics();
+    for (int column = 0; column < columnCount(); ++column) {
+        const ColumnInfo& info = m_columns[column];
+        const int text = std::max(cells.horizontalAdvance(info.sample), header.horizontalAdvance(info.caption));
+        view()->setColumnWidth(column, text + kCellPadding);
+    }
+}
+
+void NewestFirstModel::AddRowsAtTop(int count)
+{
+    if (count == 0)
+        return;
+    const int top = view() ? view()->topRow() : 0;
+    beginInsertRows({}, 0, count - 1);
+    m_rowCount += count;
+    endInsertRows();
+    if (top > 0)
+        view()->setTopRow(top + count);
+}
+
+void NewestFirstModel::SetRowCount(int count)
+{
+    if (count > m_rowCount) {
+        beginInsertRows({}, m_rowCount, count - 1);
+        m_rowCount = count;
+        endInsertRows();
+    } else if (count < m_rowCount) {
+        beginRemoveRows({}, count, m_rowCount - 1);
+        m_rowCount = count;
+        endRemoveRows();
+    }
+}
+
+void NewestFirstModel::ResetRows(int count)
+{
+    m_topRowBeforeReset = view() ? view()->topRow() : 0;
+    beginResetModel();
+    m_rowCount = count;
+    endResetModel();
+}
+
+void NewestFirstModel::RepaintRows()
+{
+    if (m_rowCount > 0)
+        emit dataChanged(index(0, 0), index(m_rowCount - 1, columnCount() - 1));
+}
+
+void NewestFirstModel::FollowObjectFilter(bool on)
+{
+    if (!view())
+        return;
+    if (on) {
+        m_topRowWithoutFilter = m_topRowBeforeReset;
+        view()->setTopRow(0);
+    } else if (const auto top = std::exchange(m_topRowWithoutFilter, std::nullopt)) {
+        view()->setTopRow(*top);
+    }
+}

@@ -1,0 +1,159 @@
+#include "station/console/lamps/lamp_commands.h"
+
+#include "station/core/operator_interface.h"
+#include "station/database/station_state.h"
+#include "station/events/actions/acknowledgement_refresh.h"
+#include "station/events/actions/notifications.h"
+#include "station/events/journal/journal.h"
+#include "station/objects/feedback_packet.h"
+#include "station/objects/lamps/lamp_positions.h"
+#include "station/objects/object_supervision.h"
+#include "station/objects/record/item_list_rows.h"
+#include "station/objects/reference_data.h"
+#include "station/runtime/message_hold.h"
+
+namespace {
+
+constexpr auto kPositionsFailure = "Не удалось сохранить позиции ламп.";
+
+bool Report(EventContext& context, const Status& status, const QString& heading)
+{
+    if (!status)
+        context.operatorInterface.Notify({.text = heading + "\n\n" + status.Reason(), .severity = Severity::Error});
+    return bool(status);
+}
+
+} // namespace
+
+bool MayControlObjects(const StationState& state)
+{
+    return !state.m_curOperator.Has(J_viewonly) &&
+           (!state.IsClient() || state.m_settings.m_OwnWsRecord.rights.canEditBase);
+}
+
+bool ExchangeLamps(EventContext& context, quint16 first, quint16 second)
+{
+    return Report(context, LampsMenu_ExchangeLampsPoses(context.data, context.state, first, second), kPositionsFailure);
+}
+
+void Sluice_SortLampsByNumber(EventContext& context)
+{
+    for (const char* question : {"Действительно хотите отсортировать лампы по возрастанию?",
+                                 "Подтвердите ещё раз сортировку ламп по возрастанию."}) {
+        if (context.operatorInterface.Ask({.text = question}) != Answer::Yes)
+            return;
+    }
+    const MessageHold hold(context.state);
+    Report(context, CNewLampDialog_SortLampPosesAscending(context.data, context.state), kPositionsFailure);
+}
+
+void TakeServerLampPositions(EventContext& context)
+{
+    Report(context, LampsMenu_AskLampsPositionsFromServer(context.data, context.state), kPositionsFailure);
+}
+
+void Sluice_RefreshObjectQuiting(EventContext& context)
+{
+    const auto progress = context.operatorInterface.StartProgress({.delay = 1s, .stopEnabled = false});
+    const MessageHold hold(context.state);
+    QString fromTheStart;
+    Report(context, safe_RefreshObjectQuiting_ID(context.state, context.data, fromTheStart),
+           "Не удалось обновить квитирование объектов.");
+}
+
+ObjectCommands::ObjectCommands(MessageProcessor& processor, s_ObjAddr address)
+    : m_processor(processor), m_context(processor.Context()), m_address(address)
+{
+}
+
+CObjectCondition* ObjectCommands::Object() const
+{
+    return m_context.data.m_Objects.m_a_ConditionsNP_GetRawPtr(m_address);
+}
+
+bool ObjectCommands::IsMaintenanceAllowed() const
+{
+    const ReferenceData& data = m_context.data;
+    return Object() && !Object()->m_bIsArmed &&
+           CZorvanNView_CheckTimeTableForAnObject_retIfCanUseReglament(data.m_Objects, m_address, data.m_a_Holidays);
+}
+
+bool ObjectCommands::CanIgnoreAlarms() const
+{
+    return m_context.state.m_settings.m_bOnceObjectQuiting && Object() && (Object()->ma_AZM | Object()->ma_BZM) != 0;
+}
+
+void ObjectCommands::Raise(OperatorEventCode code, const OperatorEventDetails& details) const
+{
+    if (Object())
+        m_processor.ProMes_MakeOperatorEvent(code, m_address, details);
+}
+
+void ObjectCommands::StartMaintenance(std::chrono::minutes duration) const
+{
+    if (IsMaintenanceAllowed())
+        Raise(kOperMaintenanceOn, {.value = static_cast<quint16>(duration.count())});
+}
+
+void ObjectCommands::SetFire(bool on) const
+{
+    Raise(on ? kOperFireSet : kOperFireCleared);
+    if (!on || !Object() || !m_context.outputs.notifications)
+        return;
+    if (const auto text = m_a_AlarmKindText_ForObject(m_context.state.m_settings, kOperFireSet, *Object(), m_address))
+        m_context.outputs.notifications->m_a_SendWays_SendNotification(*text);
+}
+
+void ObjectCommands::RestorePeriodics(OperatorEventCode code) const
+{
+    const s_ObjTimers* timers = m_context.data.m_Objects.m_a_ObjTimers_GetRawPtr(m_address);
+    if (timers && (code == kOperTestRestored ? timers->test.IsDue() : timers->protection.IsDue()))
+        Raise(code);
+}
+
+void ObjectCommands::SetAlarmsIgnored(bool ignored) const
+{
+    if (!Object() || Object()->m_bAlarmsIgnored == ignored || (ignored && !CanIgnoreAlarms()))
+        return;
+    Object()->m_bAlarmsIgnored = ignored;
+    if (ignored)
+        m_context.ignoredAlarms[m_address].Start(std::chrono::seconds(m_context.state.m_settings.GetItsTimeout()));
+    else
+        m_context.ignoredAlarms.erase(m_address);
+    Raise(ignored ? kOperAlarmIgnoringOn : kOperAlarmIgnoringOff);
+}
+
+void ObjectCommands::SetHighZonesOff(const std::bitset<96>& zones) const
+{
+    if (!Object() || Object()->m_OffZones17to96 == zones)
+        return;
+    const auto before = std::exchange(Object()->m_OffZones17to96, zones);
+    Raise(zones.count() >= before.count() ? kOperZoneSwitchedOff : kOperZoneSwitchedOn);
+}
+
+void ObjectCommands::ClearImeis() const
+{
+    if (!Object())
+        return;
+    Database& db = m_context.state.m_db;
+    const Status stored = TryTransaction(db, [&] {
+        ObjImei_SaveToBase(db, m_address, {});
+        // The stamp makes the other workstations, and above all the server, forget the list too.
+        db.Execute("update OBJECTS set LASTCHANGETIME_UTC=? where NOMER=? and RAZDEL=?",
+                   {m_context.data.m_db_changes_list[WatchedTable::Objects].NextChangeTime(), m_address.NOMER,
+                    m_address.RAZDEL});
+    });
+    if (Report(m_context, stored, "Не удалось сбросить imei."))
+        Object()->m_CItemsList_IMEI_OF_OBJECT.clear();
+}
+
+void ObjectCommands::ClearBottomRows() const
+{
+    m_context.journal.SetObjectQuitedMark_Locked(m_address, true);
+}
+
+void ObjectCommands::SendToDevice(quint8 command, quint8 value) const
+{
+    if (Object() && m_context.outputs.feedback)
+        m_context.outputs.feedback->CZorvanNView_SendPKPfeedback({m_address, command, value});
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "station/console/lamps/lamp_commands.h"
+
+#include <QMenu>
+
+/// The menu of one object's lamp: its state in check marks, and the commands that this operator may give.
+/// An item does what it showed when the menu opened, even if the object has changed since.
+class ObjectMenu : public QMenu {
+public:
+    /// The object must exist. Dialogs open beside `owner`.
+    ObjectMenu(QWidget* owner, MessageProcessor& processor, s_ObjAddr address, bool configuratorBusy);
+
+private:
+    struct Item {
+        QString name;
+        QString text;
+        std::function<void()> run;
+        bool enabled = true;
+        bool marked = false;
+        bool highlighted = false;
+    };
+
+    QAction* Add(QMenu* menu, const Item& item) const;
+    std::function<void()> Event(OperatorEventCode code, int zone = 0) const;
+    bool Has(quint32 right) const;
+
+    void AddHeading(const CObjectCondition& object);
+    void AddResponseItems();
+    void AddMaintenance();
+    void AddStateMarks(const CObjectCondition& object);
+    void AddDeviceCommands(const CObjectCondition& object);
+    void AddIgnoring(const CObjectCondition& object);
+    void AddZoneRestoring(const CObjectCondition& object);
+    void AddZoneSwitches(const CObjectCondition& object, bool configuratorBusy);
+    void EditHighZones();
+
+    MessageProcessor& m_processor;
+    EventContext& m_context;
+    s_ObjAddr m_address;
+    ObjectCommands m_commands;
+};

@@ -1,0 +1,32 @@
+#include "station/editors/tools/response_team_dialog.h"
+
+#include "station/events/actions/response_team.h"
+#include "station/events/message_processor.h"
+#include "station/objects/reference_data.h"
+
+#include <QScrollArea>
+
+C_GBR_Send_Dialog::C_GBR_Send_Dialog(QWidget* parent, MessageProcessor& processor, s_ObjAddr address)
+    : FormDialog(parent, "responseTeams",
+                 QString("Объект %1 - отправить координаты объекта -> ГБР")
+                     .arg(GetDisplayText(address, processor.Context().data.m_Objects)))
+{
+    auto* list = new QWidget;
+    auto* column = new QVBoxLayout(list);
+    column->setSpacing(3);
+    for (const auto& [number, team] : processor.Context().data.m_a_Gbrs) {
+        const QString caption =
+            QString("Отправить: (№ %1)  ").arg(number, 3) + QString(team.GBR_NAME).replace('&', "&&");
+        column->addWidget(MakeButton(QString("team%1").arg(number), caption, [&processor, address, called = number] {
+            CallResponseTeam(processor, called, address);
+        }));
+    }
+    column->addStretch();
+    list->setStyleSheet("QPushButton { text-align: left; padding: 4px 8px; }");
+
+    auto* scroll = new QScrollArea;
+    scroll->setWidgetResizable(true);
+    scroll->setWidget(list);
+    Add(scroll, 1);
+    resize(520, 480);
+}

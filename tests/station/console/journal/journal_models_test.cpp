@@ -1,0 +1,189 @@
+#include "station/console/journal/journal_cells.h"
+#include "station/console/journal/journal_models.h"
+#include "tests/support/events/test_station.h"
+#include "tests/support/widgets/widget_driver.h"
+#include "tests/support/windows/screenshot.h"
+
+namespace {
+
+constexpr s_ObjAddr kShop{1, 1};
+constexpr s_ObjAddr kBank{2, 1};
+
+class JournalGridTest : public EventsTest {
+protected:
+    JournalGridTest()
+    {
+        AddObject(kShop);
+        AddObject(kBank);
+        grid.setModel(&model);
+        model.FitColumns();
+        grid.resize(1280, 300);
+        ShowWindow(grid);
+    }
+
+    void AddRows(int count)
+    {
+        std::vector<CJournalElement> rows;
+        for (int index = 0; index < count; ++index, ++m_nextId)
+            rows.push_back({.id = m_nextId, .address = m_nextId % 2 ? kShop : kBank, .code = kMessArmed, .kind = 'N'});
+        journal.Rows().AddItems(std::move(rows));
+    }
+
+    qint64 IdAt(int row) const { return model.index(row, kJournalId).data().toLongLong(); }
+    QColor Background(int row, int column) const
+    {
+        return model.index(row, column).data(Qt::BackgroundRole).value<QColor>();
+    }
+
+    QtLikeQAbstractItemView grid;
+    CWatcherGridModel& model = *new CWatcherGridModel(processor, &grid);
+
+private:
+    qint64 m_nextId = 1;
+};
+
+TEST_F(JournalGridTest, OnlyAPressOnTheObjectByAnOperatorWithTheRightAcknowledges)
+{
+    Receive(kBank, kMessArmed, {}, 2);
+    Receive({77, 1}, kMessMainsLost);
+    processor.ProMes_MakeOperatorEvent(kOperPatrol, kBank);
+    Receive(kBank, kMessFire2, 3);
+    Receive(kShop, kMessZoneAlarm, 1);
+    journal.safe_LoadNewWatcherMessagesFromBase();
+    s_ObjAddr selected;
+    QObject::connect(&model, &JournalGridModel::ObjectSelected, [&](s_ObjAddr address) { selected = address; });
+
+    ClickCell(grid, 0, kJournalMessage);
+    EXPECT_EQ(selected, kShop);
+    state.m_curOperator.rights &= ~J_quiting;
+    ClickCell(grid, 0, kJournalObject);
+    EXPECT_EQ(Background(0, kJournalLevel), Qt::red);
+
+    state.m_curOperator.rights |= J_quiting;
+    ClickCell(grid, 0, kJournalObject);
+    EXPECT_FALSE(Background(0, kJournalLevel).isValid());
+    EXPECT_EQ(RowTexts(grid, 0)[kJournalOperator], "7");
+    EXPECT_EQ(StoredRows().back().quitReason, kQuitByOperator);
+    SaveScreenshot(grid, "lamps-journal");
+}
+
+TEST_F(JournalGridTest, AnotherWorkstationsAcknowledgementShowsAfterTheFiltersWereSwitched)
+{
+    Receive(kShop, kMessZoneAlarm, 1);
+    journal.safe_LoadNewWatcherMessagesFromBase();
+    journal.Rows().SetFilterObject(kBank, true);
+    journal.SetGroupFilter(false);
+    EXPECT_EQ(model.rowCount(), 0);
+    journal.Rows().SetFilterObject(kBank, false);
+
+    TestStation client(*this, 2);
+    client.journal.safe_LoadNewWatcherMessagesFromBase();
+    client.processor.Acknowledge(*client.journal.Rows().ItemAtRow(0));
+    journal.safe_LoadNewWatcherMessagesFromBase();
+    EXPECT_FALSE(RowTexts(grid, 0)[kJournalQuitTime].isEmpty());
+    EXPECT_FALSE(data.LampCodeOf(kShop) & kLampNotAcknowledged);
+}
+
+TEST_F(JournalGridTest, AScrolledViewKeepsItsRowsWhileAFullJournalTakesNewOnes)
+{
+    journal.Rows().SetMaxCount(500'000);
+    AddRows(500'000);
+    AddRows(1);
+    EXPECT_EQ(IdAt(grid.topRow()), 500'001);
+
+    grid.setTopRow(250'000);
+    grid.setCurrentRow(250'002);
+    const qint64 top = IdAt(grid.topRow());
+    AddRows(30);
+    EXPECT_EQ(model.rowCount(), 500'000);
+    EXPECT_EQ(IdAt(grid.topRow()), top);
+    EXPECT_EQ(IdAt(grid.currentIndex().row()), top - 2);
+}
+
+TEST_F(JournalGridTest, ADoubleClickFiltersByTheObjectAndComesBackToTheOldPlace)
+{
+    AddRows(100);
+    grid.setTopRow(70);
+    DoubleClickCell(grid, 71, kJournalMessage);
+    EXPECT_EQ(model.rowCount(), 100);
+
+    DoubleClickCell(grid, 71, kJournalObject);
+    EXPECT_EQ(model.rowCount(), 50);
+    EXPECT_EQ(IdAt(grid.topRow()), 99);
+    EXPECT_EQ(Background(0, kJournalTime), QColor(250, 220, 123));
+
+    DoubleClickCell(grid, 0, kJournalObject);
+    EXPECT_EQ(grid.topRow(), 70);
+}
+
+TEST_F(JournalGridTest, TheCursorGoesToANewAlarmWhenTheSettingAsksForIt)
+{
+    state.m_settings.m_bAutoSetWatcherCursorOnTop_byNewMess = true;
+    for (int count = 0; count < 30; ++count)
+        processor.ProMes_MakeOperatorEvent(kOperPatrol, kBank);
+    journal.safe_LoadNewWatcherMessagesFromBase();
+    grid.setTopRow(20);
+    grid.setCurrentRow(20);
+
+    Receive(kShop, kMessZoneAlarm, 1);
+    processor.ProMes_MakeOperatorEvent(kOperPatrol, kBank);
+    journal.safe_LoadNewWatcherMessagesFromBase();
+    EXPECT_EQ(grid.currentIndex(), model.index(1, kJournalMessage));
+    EXPECT_LE(grid.topRow(), 1);
+}
+
+TEST_F(JournalGridTest, TheBottomTableFiltersTheMainJournalAndAsksForTheMenu)
+{
+    QtLikeQAbstractItemView bottom;
+    auto& bottomModel = *new CWatcherBottomModel(processor, &bottom);
+    bottom.setModel(&bottomModel);
+    ShowWindow(bottom);
+    Receive(kShop, kMessZoneAlarm, 1);
+    Receive(kBank, kMessZoneAlarm, 1);
+    ASSERT_EQ(bottomModel.rowCount(), 2);
+    EXPECT_EQ(RowTexts(bottom, 0)[kJournalId], "");
+
+    DoubleClickCell(bottom, 0, kJournalTime);
+    DoubleClickCell(bottom, 1, kJournalTime);
+    EXPECT_EQ(journal.Rows().Filter(), (s_GridObjectFilter{kShop, true, true}));
+    DoubleClickCell(bottom, 1, kJournalTime);
+    EXPECT_EQ(model.rowCount(), 2);
+
+    s_ObjAddr menuOf;
+    QObject::connect(&bottomModel, &JournalGridModel::ObjectMenuRequested,
+                     [&](s_ObjAddr address) { menuOf = address; });
+    ClickCell(bottom, 0, kJournalTime, Qt::RightButton);
+    EXPECT_EQ(menuOf, kBank);
+}
+
+TEST_F(JournalGridTest, CellsDependOnTheKindOfRow)
+{
+    data.m_Objects.m_a_ConditionsNP_GetRawPtr(kBank)->CHANCTRL_ON = kImportantObject;
+    const QDateTime noon({2024, 5, 6}, {12, 0, 1});
+    const CJournalElement device{
+        .kind = 'N', .channelPri = 17, .channelPer = 2, .realNumber = 300, .regionGroup = 70000};
+    const std::tuple<CJournalElement, JournalColumn, QString, QColor> cases[] = {
+        {device, kJournalRealNumber, "300", {}},
+        {device, kJournalRegionGroup, "70000", {}},
+        {device, kJournalPrimaryChannel, "S2", {128, 255, 128}},
+        {device, kJournalTransmitChannel, "G2", {128, 255, 128}},
+        {{.address = {9, 2}, .kind = 'N'}, kJournalObject, "9/2", {200, 200, 200}},
+        {{.code = kSysTestLost, .kind = 'A', .channelPri = 17}, kJournalPrimaryChannel, "", {}},
+        {{.code = kSysLinkRestored, .kind = 'A', .levelLetter = 'g', .levelDigit = 'C'}, kJournalLevel, "G12", {}},
+        {{.quitTime = noon, .kind = 'N', .quitReason = kQuitAutomatic}, kJournalQuitTime, "", {}},
+        {{.quitTime = noon, .kind = 'N', .quitReason = kQuitForced}, kJournalQuitTime, "12:00:01 (прин)", {}},
+        {{.quitTime = noon, .address = kBank, .code = kSysTestLost, .kind = 'A', .quitReason = kQuitByOperator},
+         kJournalQuitTime,
+         "12:00:01",
+         Qt::red},
+        {{.kind = 'X'}, kJournalMessage, "Ошибка. Обратитесь к разработчику", Qt::black},
+        {{.time = noon, .kind = 'X'}, kJournalDate, "", {}},
+    };
+    for (const auto& [row, column, text, background] : cases) {
+        const JournalCell cell = MakeJournalCell(data, state.m_settings, row, column, false);
+        EXPECT_EQ(cell.text, text) << column;
+        EXPECT_EQ(cell.background, background) << column;
+    }
+}
+
+} // namespace
