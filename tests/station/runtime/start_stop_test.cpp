@@ -1,0 +1,219 @@
+#include "platform/files.h"
+#include "platform/installation.h"
+#include "platform/settings_store.h"
+#include "station/core/settings/settings_documents.h"
+#include "station/objects/object_edit_request.h"
+#include "station/runtime/operations.h"
+#include "station/runtime/parts/receiver_link.h"
+#include "station/runtime/shift/operator_shift.h"
+#include "station/runtime/supervisor.h"
+#include "tests/station/runtime/runtime_test.h"
+
+#include <QElapsedTimer>
+#include <QFile>
+#include <QHostAddress>
+#include <QTcpServer>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+using StartAndStop = RuntimeTest;
+
+bool IsFree(quint16 port)
+{
+    return QTcpServer().listen(QHostAddress::Any, port);
+}
+
+} // namespace
+
+TEST_F(StartAndStop, TheFirstStartCreatesTheDatabaseAndTheNextOffersTheLastOperator)
+{
+    ASSERT_TRUE(QFile::remove(s_DBLocation::Default().path));
+    EXPECT_EQ(runtime.Title(), "Zorvan3+ - Watcher - отключено");
+    Start();
+
+    EXPECT_THAT(ui.questions, IsEmpty());
+    EXPECT_THAT(ui.NoticeTexts(), IsEmpty());
+    EXPECT_EQ(runtime.Title(), "Zorvan3+ - Watcher - Сервер");
+    EXPECT_TRUE(state.IsDataReady());
+    EXPECT_EQ(settings.m_dwdLogAutoSaveValue, 499950u);
+    EXPECT_EQ(journal.Rows().Count(), 2);
+    EXPECT_FALSE(console.logins.at(0).Preselected());
+
+    runtime.StopWork();
+    EXPECT_FALSE(db.IsOpen());
+    EXPECT_EQ(journal.Rows().Count(), 0);
+    EXPECT_THAT(LoggedCodes(), ElementsAre(509, 521, 522, 510));
+
+    runtime.StartWork();
+    EXPECT_EQ(console.logins.at(1).Preselected(), kLastOperatorNumber);
+    EXPECT_EQ(journal.Rows().Count(), 6);
+}
+
+TEST_F(StartAndStop, CloseJournalsTheAlarmsThatWaitedUnderTheExitQuestionAndFreesEverything)
+{
+    StartWithShop();
+    FakeReceiver receiver(settings.m_25server_TCP_port);
+    ui.whileAsking = [&] {
+        receiver.Send(TestAlarm(kShop));
+        ASSERT_TRUE(RunUntil([&] { return !runtime.Receiver()->Queues().messages.IsEmpty(); }));
+    };
+    ui.WillAnswer(Answer::Yes);
+    ASSERT_TRUE(runtime.ConfirmExit());
+
+    QElapsedTimer took;
+    took.start();
+    runtime.Close();
+    EXPECT_LT(took.elapsed(), 5000);
+
+    QObject::connect(&runtime.Supervision(), &Supervisor::IndicatorsRefreshed, [] { ADD_FAILURE(); });
+    runtime.StartWork();
+    Pass(70s);
+    EXPECT_THAT(LoggedCodes(), ElementsAre(509, 521, 80, 522, 510));
+    EXPECT_TRUE(IsFree(settings.m_25server_TCP_port));
+    EXPECT_TRUE(IsFree(settings.m_cabinetPort.toUShort()));
+    EXPECT_TRUE(IsFree(settings.m_messageServicePort));
+    EXPECT_TRUE(QFile::exists(s_objects_table::StatisticsPath()));
+}
+
+TEST_F(StartAndStop, LampsAndUnacknowledgedRowsReturnAfterARestart)
+{
+    StartWithShop();
+    Alarm(kShop, kMessArmed);
+    Alarm(kShop, kMessZoneAlarm, 3);
+    const LampCode lamp = data.LampCodeOf(kShop);
+    runtime.StopWork();
+    ASSERT_NE(data.LampCodeOf(kShop), lamp);
+
+    runtime.StartWork();
+    EXPECT_EQ(data.LampCodeOf(kShop), lamp);
+    EXPECT_TRUE(journal.Rows().HasUnquitedOfObject(kShop));
+}
+
+TEST_F(StartAndStop, ACancelledLoginLeavesOnlyTheLoader)
+{
+    console.chosenOperator.reset();
+    StartWithShop();
+    ASSERT_TRUE(runtime.IsLoaderOnly());
+    int loaderRows = 0;
+    QObject::connect(&processor, &MessageProcessor::LoaderRow, [&] { ++loaderRows; });
+
+    FakeReceiver receiver(settings.m_25server_TCP_port);
+    receiver.Send(TestAlarm(kShop));
+    EXPECT_TRUE(RunUntil([&] { return loaderRows == 1; }));
+    runtime.Close();
+    EXPECT_THAT(LoggedCodes(), IsEmpty());
+}
+
+TEST_F(StartAndStop, WithoutItsDatabaseTheStationTakesNoAlarmsUntilItIsMended)
+{
+    const QString path = s_DBLocation::Default().path;
+    ASSERT_TRUE(QFile::rename(path, path + ".good"));
+    ASSERT_TRUE(platform::ReplaceFile(path, "no database"));
+    Start();
+    Pass(70s);
+    EXPECT_EQ(console.connectFailures.size(), 1);
+    EXPECT_TRUE(runtime.IsLoaderOnly());
+    EXPECT_THAT(console.logins, IsEmpty());
+    EXPECT_TRUE(IsFree(settings.m_25server_TCP_port));
+
+    runtime.StopWork();
+    console.beforeConnectingAgain = [&] { EXPECT_TRUE(platform::RenameOver(path + ".good", path)); };
+    runtime.StartWork();
+    EXPECT_TRUE(state.IsDataReady());
+}
+
+TEST_F(StartAndStop, ARefusedUpgradeEndsTheProgram)
+{
+    db.Open(s_DBLocation::Default());
+    db.Execute("update SYS_PARAM set DB_VERSION=30009");
+    db.Close();
+    Start();
+
+    EXPECT_FALSE(state.m_bWorking);
+    EXPECT_EQ(console.exitRequests, 1);
+    EXPECT_EQ(ui.questions.at(0).text, "Обновление версии базы данных не удалось. Закройте программу.");
+}
+
+TEST_F(StartAndStop, ACloseDuringTheStartStopsTheWorkWhenTheStartReturns)
+{
+    QMetaObject::invokeMethod(
+        &runtime, [&] { runtime.Close(); }, Qt::QueuedConnection);
+    Start();
+    EXPECT_FALSE(state.m_bWorking);
+    EXPECT_FALSE(db.IsOpen());
+}
+
+TEST_F(StartAndStop, TheRowLimitIsKeptInRangeAndStoredWithTheSettings)
+{
+    const platform::s_RegistryKey vars(kSettingsStoreVarsKey);
+    vars.WriteDword("m_dwdRowsInWatcherGrid", 500);
+    RunningStation next;
+    EXPECT_EQ(next.state.m_settings.m_dwdRowsInWatcherGrid, 1000u);
+
+    settings.SetLogLimit(20'000'000);
+    ASSERT_TRUE(runtime.SaveSettings());
+    EXPECT_EQ(vars.ReadDword("m_dwdRowsInWatcherGrid"), 10'000'000u);
+}
+
+TEST_F(StartAndStop, ShiftsTheConfiguratorAndObjectEditsAreJournaledUnderTheirOperators)
+{
+    StartWithShop();
+    s_OperatorRecord& guard = data.m_a_Operators[7] = {.rights = J_quiting, .name = "Иванов", .number = 7};
+    guard.SetPassword("пароль");
+    console.chosenOperator = 7;
+    EXPECT_FALSE(runtime.Shift().ChangeOperator());
+    console.password = "пароль";
+    EXPECT_TRUE(runtime.Shift().ChangeOperator());
+    EXPECT_FALSE(runtime.Shift().LogInToConfigurator());
+
+    console.chosenOperator = kLastOperatorNumber;
+    console.password = "1";
+    EXPECT_TRUE(runtime.Shift().LogInToConfigurator());
+    s_ObjEditRequest edit(data.m_Objects, kShop, kShop, ObjectCardMode::Edit, state.m_configuratorOperator.rights);
+    edit.m_Operation = ObjectEditOperation::Change;
+    EXPECT_TRUE(SaveObjectEdit(runtime.Context(), runtime.Pictures(), edit));
+
+    std::vector<std::pair<int, int>> logged;
+    for (const Row& row : db.Query("select MESS_TYPE, OPERID from MESS_LOG where MESS_TYPE > 512 order by MESSAGE_ID"))
+        logged.emplace_back(row.Int(0), row.Int(1));
+    EXPECT_EQ(logged, (decltype(logged){{521, 255}, {522, 255}, {521, 7}, {525, 255}, {530, 255}}));
+
+    settings.m_OwnWsRecord.rights.canOpenConfigurator = false;
+    EXPECT_FALSE(runtime.Shift().LogInToConfigurator());
+    EXPECT_TRUE(ui.WasTold("Станция не имеет прав"));
+}
+
+TEST_F(StartAndStop, LampsAreSortedOnlyAfterBothConfirmations)
+{
+    StartWithShop();
+    const CObjectCondition& first = AddObject({3, 1});
+    const auto position = first.LAMPOS;
+    ASSERT_NE(position, 0);
+    for (const Answer answer : {Answer::No, Answer::Yes, Answer::No, Answer::Yes, Answer::Yes})
+        ui.WillAnswer(answer);
+
+    EXPECT_FALSE(SortLampsAfterConfirmation(runtime.Context()));
+    EXPECT_FALSE(SortLampsAfterConfirmation(runtime.Context()));
+    EXPECT_EQ(first.LAMPOS, position);
+    EXPECT_TRUE(SortLampsAfterConfirmation(runtime.Context()));
+    EXPECT_EQ(first.LAMPOS, 0);
+}
+
+TEST(BasicEdition, HasNoReceiverLinkAndNoCabinet)
+{
+    TestClock clock;
+    RunningStation station({.edition = Edition::Basic});
+    station.state.m_settings.m_IPRecieverDisappMessage = true;
+    station.Start();
+    clock.AdvanceInSteps(30s, 1s);
+    RunEventsFor(100ms);
+
+    EXPECT_EQ(station.runtime.Title(), "Zorvan3 - Watcher - Сервер");
+    EXPECT_TRUE(IsFree(station.state.m_settings.m_25server_TCP_port));
+    EXPECT_TRUE(IsFree(station.state.m_settings.m_cabinetPort.toUShort()));
+    EXPECT_EQ(station.runtime.Supervision().CurrentIndicators().receiver, IndicatorState::NotSet);
+    EXPECT_THAT(station.LoggedCodes(), ElementsAre(509, 521));
+}

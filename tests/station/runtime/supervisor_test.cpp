@@ -1,0 +1,163 @@
+#include "station/devices/modems/gsm_modem.h"
+#include "station/runtime/message_hold.h"
+#include "station/runtime/parts/panel_port.h"
+#include "station/runtime/parts/receiver_link.h"
+#include "station/runtime/supervisor.h"
+#include "tests/station/runtime/runtime_test.h"
+#include "tests/support/devices/fake_modem.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+class Supervision : public RuntimeTest {
+protected:
+    Indicators Shown() { return runtime.Supervision().CurrentIndicators(); }
+
+    /// The seconds, counted from now, at which the event is journaled.
+    std::vector<int> SecondsOf(
+        int code, int seconds, const std::function<void()>& everySecond = [] {})
+    {
+        std::vector<int> found;
+        const int before = CountLogged(code);
+        for (int second = 1; second <= seconds; ++second) {
+            everySecond();
+            Pass(1s);
+            if (CountLogged(code) > before + int(found.size()))
+                found.push_back(second);
+        }
+        return found;
+    }
+
+    /// Gives the sound player's thread time for its turns.
+    int RemindersIn(std::chrono::seconds time)
+    {
+        const auto played = [this] {
+            clock.Advance(400ms);
+            RunEventsFor(100ms);
+            return sounds.Commands().count("play remind.wav");
+        };
+        const int before = played();
+        Pass(time);
+        return played() - before;
+    }
+};
+
+} // namespace
+
+TEST_F(Supervision, AMissingReceiverIsReportedEveryFiveMinutesAndItsReturnOnce)
+{
+    settings.m_IPRecieverDisappMessage = true;
+    Start();
+    EXPECT_THAT(SecondsOf(284, 330), ElementsAre(12, 320));
+    EXPECT_EQ(Shown().receiver, IndicatorState::Fault);
+
+    FakeReceiver receiver(settings.m_25server_TCP_port);
+    {
+        const MessageHold hold(state);
+        receiver.SendStatus();
+        ASSERT_TRUE(WaitFor([&] { return Shown().receiver == IndicatorState::Working; }));
+        Pass(2s);
+    }
+    Pass(5s);
+    EXPECT_THAT(LoggedCodes(), ElementsAre(509, 521, 284, 284, 285));
+    EXPECT_EQ(data.m_IndicForCli.ipReceiverOn, 1);
+
+    Pass(5s);
+    EXPECT_TRUE(RunUntil([&] { return CountLogged(284) == 3; }));
+}
+
+TEST_F(Supervision, TheReminderSoundsUntilTheRowIsAcknowledged)
+{
+    Start();
+    EXPECT_EQ(RemindersIn(3s), 0);
+    processor.ProMes_MakeSystemEvent(kSysReceiverLost, kControlPanelAddr);
+    EXPECT_TRUE(RunUntil([&] { return sounds.Commands().contains("play remind.wav"); }));
+
+    settings.m_bSoundOff_Remind = true;
+    EXPECT_EQ(RemindersIn(6s), 0);
+    settings.m_bSoundOff_Remind = false;
+    const CJournalElement row = *journal.Rows().ItemAtRow(0);
+    ASSERT_TRUE(processor.CanAcknowledge(row));
+    processor.Acknowledge(row);
+    EXPECT_EQ(RemindersIn(6s), 0);
+}
+
+TEST_F(Supervision, ASilentPanelIsReportedAfterAMinuteAndThenEveryFive)
+{
+    settings.m_bDontShow_PULT_NE_PODKLU4EN = false;
+    settings.m_wCounterOfEfirTriggerValue = 100;
+    Start();
+    Pass(1s);
+    EXPECT_THAT(SecondsOf(276, 610), ElementsAre(60, 300, 600));
+    EXPECT_EQ(CountLogged(277), 0);
+}
+
+TEST_F(Supervision, APanelThatAnswersButBringsNoMessagesIsReportedOnce)
+{
+    settings.m_wCounterOfEfirTriggerValue = 20;
+    StartWithShop();
+    const auto answerProbe = [&] { runtime.Panel().Shared().NoteFrame({}); };
+    EXPECT_THAT(SecondsOf(277, 60, answerProbe), ElementsAre(20));
+    Alarm(kShop);
+    EXPECT_THAT(SecondsOf(277, 30, answerProbe), ElementsAre(20));
+}
+
+TEST_F(Supervision, TheModemsLossIsRepeatedAndItsErrorsAreJournaledOnceAnHour)
+{
+    FakeModem modem;
+    modem.Unplug();
+    EXPECT_EQ(Shown().modem, IndicatorState::NotSet);
+    settings.m_ModemsList.m_Modem_N0_COM = modem.PortName();
+    Start();
+    ASSERT_TRUE(RunUntil([&] { return CountLogged(282) == 1; }));
+    EXPECT_EQ(Shown().modem, IndicatorState::Fault);
+    Pass(602s);
+    EXPECT_EQ(CountLogged(282), 2);
+
+    modem.Plug();
+    ASSERT_TRUE(RunUntil([&] { return CountLogged(283) == 1; }));
+    EXPECT_EQ(Shown().modem, IndicatorState::Working);
+
+    for (const char* error : {"first", "second"}) {
+        runtime.Modem().Link().SetError(error);
+        Pass(2s);
+    }
+    EXPECT_EQ(CountLogged(279), 1);
+    EXPECT_EQ(Shown().modem, IndicatorState::Busy);
+    clock.Advance(1h);
+    Pass(1s);
+    EXPECT_EQ(CountLogged(279), 2);
+}
+
+TEST_F(Supervision, SilentObjectsMissedSchedulesAndTheEndOfIgnoringAreJournaled)
+{
+    Start();
+    ObjectConfig alwaysArmed = Shop();
+    for (s_SecurityScheduleDay& day : alwaysArmed.m_TimeTable.days)
+        day.Set(true, 0, 0, 23, 59, s_SecurityScheduleDay::kMinGrace);
+    clock.SetWallTime(QDateTime(QDate::currentDate().addDays(1), {12, 0}));
+    AddObject({20, 1}, alwaysArmed);
+    CObjectCondition& shop = AddObject(kShop, Shop(), {.testOn = true, .testMinutes = 2});
+    shop.m_bAlarmsIgnored = true;
+    processor.Context().ignoredAlarms[kShop] = s_TickTimer(60s);
+
+    Pass(59s);
+    EXPECT_TRUE(shop.m_bAlarmsIgnored);
+    Pass(66s);
+    EXPECT_FALSE(shop.m_bAlarmsIgnored);
+    EXPECT_THAT(LoggedCodes(), ElementsAre(509, 521, 275, 268, 257));
+}
+
+TEST_F(Supervision, AClientShowsTheServersStates)
+{
+    data.m_IndicForCli = {.ipReceiverOn = 1, .privCabinetOn = 0, .modemOn = 3};
+    settings.SetWorkStation(2);
+    Pass(1s);
+    EXPECT_EQ(Shown().receiver, IndicatorState::Working);
+    EXPECT_EQ(Shown().cabinet, IndicatorState::NotSet);
+    EXPECT_EQ(Shown().modem, IndicatorState::Busy);
+
+    settings.SetWorkStation(0);
+    EXPECT_EQ(Shown().receiver, IndicatorState::NotSet);
+}
