@@ -4,8 +4,6 @@
 #include "station/database/connect.h"
 #include "station/database/maintenance.h"
 #include "station/database/station_state.h"
-#include "station/events/journal/journal.h"
-#include "station/events/message_processor.h"
 #include "station/runtime/console_interface.h"
 #include "station/runtime/parts/data_refresh.h"
 #include "station/runtime/shift/operator_shift.h"
@@ -39,15 +37,6 @@ Preparation PrepareDatabase(const StationContext& station, DataRefresh& refresh)
     return Preparation::NoDatabase;
 }
 
-void BeginShift(const StationContext& station)
-{
-    station.state.m_bStopped = false;
-    station.state.m_msgKindHold.SetAllOff();
-    station.processor.ProMes_MakeSystemEvent(kSysWorkstationStarted);
-    station.processor.ProMes_MakeOperatorEvent(kOperShiftTaken);
-    station.journal.Reload();
-}
-
 } // namespace
 
 void ServerStartUp(const StationContext& station, DataRefresh& refresh, OperatorShift& shift)
@@ -64,7 +53,7 @@ void ServerStartUp(const StationContext& station, DataRefresh& refresh, Operator
         return;
     }
     if (prepared == Preparation::Loaded && shift.LogInAtStart())
-        BeginShift(station);
+        shift.BeginFirstShift();
     state.m_bWorking = true;
     state.m_messageFlow = true;
 }

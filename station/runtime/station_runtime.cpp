@@ -10,6 +10,7 @@
 #include "station/events/journal/journal.h"
 #include "station/events/message_processor.h"
 #include "station/objects/reference_data.h"
+#include "station/runtime/client_start.h"
 #include "station/runtime/console_interface.h"
 #include "station/runtime/message_hold.h"
 #include "station/runtime/parts/cabinet_link.h"
@@ -23,6 +24,7 @@
 #include "station/runtime/parts/outside_services.h"
 #include "station/runtime/parts/panel_port.h"
 #include "station/runtime/parts/receiver_link.h"
+#include "station/runtime/parts/station_network.h"
 #include "station/runtime/server_start.h"
 #include "station/runtime/shift/operator_shift.h"
 #include "station/runtime/sound/station_sounds.h"
@@ -85,6 +87,7 @@ struct StationRuntime::Parts {
     OutsideServices services{station, modem.Modem(), options.fireMonitoring};
     std::unique_ptr<CabinetLink> cabinet = MakeInPlusEdition<CabinetLink>(station);
     CompanionLink companion{station};
+    StationNetwork network{station, intake, feedback, pictures};
 
     DataRefresh refresh{station, services.Fire()};
     JournalSaver saver{station};
@@ -105,6 +108,12 @@ StationRuntime::StationRuntime(const RuntimeOptions& options, OperatorInterface&
     connect(&m_parts->refresh, &DataRefresh::LampsChanged, this, &StationRuntime::LampsChanged);
     connect(&m_parts->supervisor, &Supervisor::LampsChanged, this, &StationRuntime::LampsChanged);
     connect(&m_parts->refresh, &DataRefresh::Reloaded, this, &StationRuntime::StateChanged);
+
+    StationNetwork& network = m_parts->network;
+    connect(&m_parts->saver, &JournalSaver::Saved, &network, &StationNetwork::NotifyClients);
+    // Queued: the restart stops the very timer that has noticed the loss.
+    connect(&network, &StationNetwork::ServerLost, this, &StationRuntime::RestartClient, Qt::QueuedConnection);
+    m_parts->supervisor.AddIndicatorSource([&network](Indicators& indicators) { network.FillIndicators(indicators); });
 }
 
 StationRuntime::~StationRuntime()
@@ -141,6 +150,8 @@ void StationRuntime::Start(bool keepOperator)
         parts.shift.RecallLastOperator();
     if (parts.state.IsServer())
         ServerStartUp(parts.station, parts.refresh, parts.shift);
+    else
+        ClientStart(parts.station, parts.network, parts.refresh, parts.shift, m_closed).Run(keepOperator);
 }
 
 void StationRuntime::BeginWork()
@@ -183,6 +194,16 @@ void StationRuntime::Stop()
     parts.journal.Rows().SetFilterObject({}, false);
     parts.data.m_Objects.m_a_ConditionsNP_clear_objects_and_lamps_too();
     emit LampsChanged();
+}
+
+void StationRuntime::RestartClient()
+{
+    if (m_switching || !State().m_bWorking)
+        return;
+    const s_OperatorRecord onShift = State().m_curOperator;
+    StopWork();
+    State().m_curOperator = onShift;
+    StartWork(true);
 }
 
 bool StationRuntime::ConfirmExit()
@@ -300,6 +321,11 @@ SoundPlayer& StationRuntime::Sounds()
 CZorvanNMessServiceSocket& StationRuntime::Companion()
 {
     return m_parts->companion.Channel();
+}
+
+StationNetwork& StationRuntime::Network()
+{
+    return m_parts->network;
 }
 
 ReceiverLink* StationRuntime::Receiver()

@@ -21,6 +21,7 @@ class PanelFeedback;
 class PanelPort;
 class ReceiverLink;
 class SoundPlayer;
+class StationNetwork;
 class Supervisor;
 
 struct RuntimeOptions {
@@ -92,6 +93,7 @@ public:
     Notifier& Notifications();
     SoundPlayer& Sounds();
     CZorvanNMessServiceSocket& Companion();
+    StationNetwork& Network();
     /// Null in the basic edition.
     ReceiverLink* Receiver();
 
@@ -111,6 +113,7 @@ private:
     void Start(bool keepOperator);
     void BeginWork();
     void Stop();
+    void RestartClient();
 
     std::unique_ptr<Parts> m_parts;
     bool m_switching = false;

@@ -3,14 +3,27 @@
 #include "station/core/operator_interface.h"
 #include "station/database/station_state.h"
 #include "station/events/message_processor.h"
+#include "station/runtime/console_interface.h"
 
 #include <QDebug>
+
+namespace {
+
+/// A client that has lost its server starts afresh, without a word; only not under an open editor.
+bool RestartsInstead(const StationContext& station)
+{
+    return station.state.IsClient() && !station.console.IsConfiguratorEditing();
+}
+
+} // namespace
 
 DatabaseUpkeep::DatabaseUpkeep(const StationContext& station)
     : StationPart(station), m_server(station.ui), m_copier(station.state)
 {
-    station.state.m_db.SetLossHandler([&ui = station.ui](const DatabaseError& error) {
-        ui.Notify(
+    station.state.m_db.SetLossHandler([station](const DatabaseError& error) {
+        if (RestartsInstead(station))
+            return;
+        station.ui.Notify(
             {.text = "Потеряна связь с базой данных. Программа подключится к ней снова, как только сможет.\r\n\r\n" +
                      error.Text(),
              .severity = Severity::Error});
@@ -51,7 +64,7 @@ void DatabaseUpkeep::EndWork()
 void DatabaseUpkeep::ReopenIfLost()
 {
     Database& db = m_station.state.m_db;
-    if (db.IsLost() && TryDatabase([&db] { db.Reopen(); }))
+    if (db.IsLost() && !RestartsInstead(m_station) && TryDatabase([&db] { db.Reopen(); }))
         m_station.ui.Notify({.text = "Связь с базой данных восстановлена.", .severity = Severity::Information});
 }
 

@@ -33,7 +33,7 @@ void MessageIntake::TakeWhatIsLeft()
 
 void MessageIntake::TakeIntake(std::chrono::milliseconds budget)
 {
-    if (!m_station.processor.AcceptsDeviceMessages())
+    if (m_station.state.IsServer() && !m_station.processor.AcceptsDeviceMessages())
         return;
     const MessageProcessor::IntakePass pass(m_station.processor);
     const s_TickTimer time(budget);

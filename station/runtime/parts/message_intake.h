@@ -3,22 +3,18 @@
 #include "common/tick_timer.h"
 #include "station/runtime/hub.h"
 
-#include <QByteArray>
-
-/// Hands the device messages that the workers have queued to processing. The queues take turns, so that a flood in one
+/// Hands the messages that the workers have queued to processing. The queues take turns, so that a flood in one
 /// does not let another overflow.
 class MessageIntake : public StationPart {
 public:
-    /// False when the message was not taken; it is then offered again.
-    using Process = std::function<bool(const QByteArray&)>;
-
     explicit MessageIntake(const StationContext& station);
 
-    template <typename Queue>
+    /// `process` is false when it has not taken the message, which is then offered again.
+    template <typename Queue, typename Process>
     void AddQueue(Queue& queue, Process process)
     {
         const auto takeOne = [&queue, process = std::move(process)] {
-            const std::optional<QByteArray> oldest = queue.Peek();
+            const auto oldest = queue.Peek();
             if (!oldest || !process(*oldest))
                 return false;
             queue.Pop();

@@ -4,6 +4,7 @@
 #include "station/core/operator_interface.h"
 #include "station/core/settings/settings_documents.h"
 #include "station/database/station_state.h"
+#include "station/events/journal/journal.h"
 #include "station/events/message_processor.h"
 #include "station/objects/reference_data.h"
 #include "station/runtime/console_interface.h"
@@ -30,6 +31,15 @@ bool OperatorShift::LogInAtStart()
     if (chosen)
         TakeShift(*chosen);
     return chosen.has_value();
+}
+
+void OperatorShift::BeginFirstShift()
+{
+    m_station.state.m_bStopped = false;
+    m_station.state.m_msgKindHold.SetAllOff();
+    m_station.processor.ProMes_MakeSystemEvent(kSysWorkstationStarted);
+    m_station.processor.ProMes_MakeOperatorEvent(kOperShiftTaken);
+    m_station.journal.Reload();
 }
 
 bool OperatorShift::ChangeOperator()

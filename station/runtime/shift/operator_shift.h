@@ -12,6 +12,8 @@ public:
     void RecallLastOperator();
     /// Journals nothing: that is for the start.
     bool LogInAtStart();
+    /// Lets the messages flow, journals the start of the workstation and of the shift, and loads the journal.
+    void BeginFirstShift();
     /// Journals the end of one shift and the beginning of the next.
     bool ChangeOperator();
     /// Makes the chosen one the configurator's operator and journals that. A workstation without the right to open the

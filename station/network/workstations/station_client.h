@@ -1,0 +1,66 @@
+#pragma once
+
+#include "station/network/workstations/workstation_link.h"
+
+/// A client's end of the workstation network. It connects again by itself, but never logs in by itself.
+class CThread_client_of_ZV2plus final : public WorkstationLink {
+public:
+    struct Settings {
+        QString addr = {};
+        quint16 port = 0;
+
+        bool operator==(const Settings&) const = default;
+    };
+
+    explicit CThread_client_of_ZV2plus(NetMessQueue& intake);
+    ~CThread_client_of_ZV2plus() override { Stop(); }
+
+    /// Another address or port drops the connection.
+    void Configure(const Settings& settings);
+    /// Asks to be admitted as the account's workstation: at once, or as soon as there is a connection.
+    void SendAccount(const s_netmsg_ws_account& account);
+
+    /// `kNoConnection` while there is none.
+    s_native_conn_key Connection() const { return m_session.Get().connection; }
+    /// What the server has said to the account on the present connection.
+    std::optional<s_netmsg_base_path_answer> LoginAnswer() const { return m_session.Get().login; }
+    bool IsAuthorised() const { return m_session.Get().IsAuthorised(); }
+    std::vector<ConnectionRow> ConnectionRows(ConnectionChoice choice) const override;
+
+    /// False, and nothing is sent, while the client has not logged in.
+    bool s_netmsg_SendToServer(e_netcmd command, const QByteArray& payload = {});
+    bool SendObjectCommand(const s_netmsg_np_command& command);
+    /// The answer to the last object command, once it has come.
+    std::optional<s_netmsg_answer> LastAnswer() const;
+
+    /// See `s_netmsg_ClockDifference`.
+    std::chrono::milliseconds ClockDifference() const { return m_session.Get().clockDifference; }
+    /// Whether the server has sent `e_netcmd_notify` since the last call.
+    bool TakeNotifyFlag() { return m_notified.exchange(false); }
+
+private:
+    /// Ends with its connection.
+    struct Session {
+        s_native_conn_key connection = kNoConnection;
+        std::optional<s_netmsg_base_path_answer> login = {};
+        std::chrono::milliseconds clockDifference{0};
+        int unansweredCommands = 0;
+        std::optional<s_netmsg_answer> lastAnswer = {};
+
+        bool IsAuthorised() const { return login && login->IsAccepted(); }
+    };
+
+    std::optional<quint8> LoggedInPeer(s_native_conn_key connection) const override;
+    bool TakeLoginPacket(s_native_conn_key connection, const s_netpacket& packet) override;
+    void OnPacket(s_native_conn_key connection, const s_netpacket& packet) override;
+    bool MayPushPictures(quint8 /*workstation*/) const override { return false; }
+
+    void Run() override;
+    void Connect();
+    void WriteWaitingAccount();
+
+    s_MutexedValue<Settings> m_settings;
+    s_MutexedValue<Session> m_session;
+    std::atomic<bool> m_notified = false;
+    QByteArray m_waitingAccount; ///< For the link's thread only.
+};

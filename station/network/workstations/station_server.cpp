@@ -1,0 +1,195 @@
+#include "station/network/workstations/station_server.h"
+
+#include "platform/clock.h"
+#include "station/core/rights/workstation_number.h"
+
+namespace {
+
+using Settings = CThread_server_of_ZV2plus::Settings;
+using Verdict = s_netmsg_base_path_answer::Verdict;
+
+// Checking a password takes a while, and the alarms for all clients wait meanwhile. A real client tries five times.
+constexpr int kMaxLoginAttempts = 10;
+
+bool IsStillAdmitted(quint8 workstation, const Settings& before, const Settings& now)
+{
+    const auto old = before.accounts.find(workstation);
+    const auto current = now.accounts.find(workstation);
+    return old != before.accounts.end() && current != now.accounts.end() && current->second.enabledToConnect &&
+           current->second.login == old->second.login && current->second.passwordHash == old->second.passwordHash;
+}
+
+} // namespace
+
+CThread_server_of_ZV2plus::CThread_server_of_ZV2plus(NetMessQueue& intake)
+    : WorkstationLink("station server", kServerWorkstation, intake)
+{
+}
+
+void CThread_server_of_ZV2plus::Configure(const Settings& settings)
+{
+    if (m_wanted.Exchange(settings) != settings)
+        Post([this, settings] { Apply(settings); });
+}
+
+void CThread_server_of_ZV2plus::Run()
+{
+    WorkstationLink::Run();
+    using Link = C_SOCKET_native_link;
+    Link* engine = &Engine();
+    connect(engine, &Link::Opened, engine,
+            [this](s_native_conn_key connection) { m_visitors.Update([&](Visitors& all) { all[connection] = {}; }); });
+    connect(engine, &Link::Closed, engine,
+            [this](s_native_conn_key connection) { m_visitors.Update([&](Visitors& all) { all.erase(connection); }); });
+    connect(engine, &Link::Checked, engine, [this] { DropStalePending(); });
+    Apply(m_wanted.Get());
+}
+
+void CThread_server_of_ZV2plus::Apply(const Settings& settings)
+{
+    for (const auto& [workstation, connection] : GetConnectedList()) {
+        if (!IsStillAdmitted(workstation, m_settings, settings))
+            Engine().CloseConnection(connection);
+    }
+    m_settings = settings;
+    Engine().Listen(settings.port, kMaxClients);
+}
+
+void CThread_server_of_ZV2plus::DropStalePending()
+{
+    for (const auto& [connection, visitor] : m_visitors.Get()) {
+        if (!visitor.workstation && visitor.loginTime.IsExpired())
+            Engine().CloseConnection(connection);
+    }
+}
+
+std::optional<quint8> CThread_server_of_ZV2plus::LoggedInPeer(s_native_conn_key connection) const
+{
+    return m_visitors.Read([connection](const Visitors& all) {
+        const auto found = all.find(connection);
+        return found == all.end() ? std::nullopt : found->second.workstation;
+    });
+}
+
+std::map<quint8, s_native_conn_key> CThread_server_of_ZV2plus::GetConnectedList() const
+{
+    return m_visitors.Read([](const Visitors& all) {
+        std::map<quint8, s_native_conn_key> connected;
+        for (const auto& [connection, visitor] : all) {
+            if (visitor.workstation)
+                connected.emplace(*visitor.workstation, connection);
+        }
+        return connected;
+    });
+}
+
+std::vector<ConnectionRow> CThread_server_of_ZV2plus::ConnectionRows(ConnectionChoice choice) const
+{
+    Visitors visitors = m_visitors.Get();
+    std::vector<ConnectionRow> rows;
+    for (const auto& [connection, state] : Snapshot()) {
+        const Visitor& visitor = visitors[connection];
+        if (visitor.workstation && choice != ConnectionChoice::Pending) {
+            const QString number = QString::number(*visitor.workstation);
+            rows.push_back({state, true, number, " autorized<WS " + number + ">"});
+        } else if (!visitor.workstation && choice != ConnectionChoice::Authorised) {
+            const QString waiting = visitor.loginTime.FormatState("wait autoriz");
+            rows.push_back({state, false, "?", " " + visitor.lastRefusal + "|" + waiting});
+        }
+    }
+    return rows;
+}
+
+void CThread_server_of_ZV2plus::SendToWorkstation(quint8 workstation, e_netcmd command, const QByteArray& payload)
+{
+    const auto connected = GetConnectedList();
+    if (const auto found = connected.find(workstation); found != connected.end())
+        Send(found->second, command, payload);
+}
+
+void CThread_server_of_ZV2plus::SendToAll(e_netcmd command, const QByteArray& payload)
+{
+    for (const auto& [workstation, connection] : GetConnectedList())
+        Send(connection, command, payload);
+}
+
+bool CThread_server_of_ZV2plus::TakeLoginPacket(s_native_conn_key connection, const s_netpacket& packet)
+{
+    if (packet.command != e_netcmd_ws_account)
+        return false;
+    const bool mayTry = m_visitors.Update([connection](Visitors& all) {
+        int& attempts = all.at(connection).loginAttempts;
+        return attempts < kMaxLoginAttempts && ++attempts;
+    });
+    if (!mayTry)
+        return true;
+
+    const Status admitted = Authorise(connection, packet);
+    m_visitors.Update([&](Visitors& all) {
+        if (admitted)
+            all.at(connection).workstation = packet.sender_ws;
+        else
+            all.at(connection).lastRefusal = admitted.Reason();
+    });
+    const auto answer = admitted ? s_netmsg_base_path_answer{Verdict::Accepted, {}, m_settings.databasePath}
+                                 : s_netmsg_base_path_answer{Verdict::Refused, admitted.Reason()};
+    Write(connection, e_netcmd_base_path_answer, s_netmsg_ToText(answer));
+    return true;
+}
+
+Status CThread_server_of_ZV2plus::Authorise(s_native_conn_key connection, const s_netpacket& packet) const
+{
+    if (LoggedInPeer(connection))
+        return Failure{"отказ: ПОВТОРНАЯ авторизация"};
+    if (m_visitors.Get().at(connection).loginTime.IsExpired())
+        return Failure{"отказ: отсутствие в очереди на авторизацию"};
+    if (packet.payload.isEmpty())
+        return Failure{"отказ:неверный формат команды (1)"};
+    const auto account = s_netmsg_FromText<s_netmsg_ws_account>(packet.payload);
+    if (!account)
+        return Failure{"отказ: неверный формат команды (2)"};
+    if (const Status checked = CheckAccount(*account); !checked)
+        return checked;
+    if (packet.sender_ws != account->workstation)
+        return Failure{"отказ:неверный формат команды (3)"};
+    if (GetConnectedList().contains(account->workstation))
+        return Failure{"отказ: РС уже зарегистрирована "};
+    return {};
+}
+
+Status CThread_server_of_ZV2plus::CheckAccount(const s_netmsg_ws_account& account) const
+{
+    if (!WsNum_IsClient(account.workstation))
+        return Failure{"отказ: отказ невалидный номер РС"};
+    const auto found = m_settings.accounts.find(account.workstation);
+    if (found == m_settings.accounts.end())
+        return Failure{"отказ: РС не найдена"};
+    const s_WorkstationRecord& stored = found->second;
+    if (!stored.enabledToConnect)
+        return Failure{"отказ: РС отключена"};
+    if (stored.login != account.login || !stored.CheckPassword(account.password))
+        return Failure{"отказ: неверный логин-пароль"};
+    if (account.buildDate != m_settings.buildDate)
+        return Failure{"отказ: неверная дата компиляции"};
+    return {};
+}
+
+WorkstationRights CThread_server_of_ZV2plus::RightsOf(quint8 workstation) const
+{
+    const auto found = m_settings.accounts.find(workstation);
+    return found == m_settings.accounts.end() ? WorkstationRights{} : found->second.rights;
+}
+
+void CThread_server_of_ZV2plus::OnPacket(s_native_conn_key connection, const s_netpacket& packet)
+{
+    const WorkstationRights rights = RightsOf(packet.sender_ws);
+    if (packet.command == e_netcmd_time_request) {
+        Write(connection, e_netcmd_server_time, s_netmsg_ServerTimeToText(platform::LocalNow()));
+    } else if (packet.command == e_netcmd_obx_command && rights.canEditBase) {
+        if (const auto command = s_netmsg_FromText<s_netmsg_obx_command>(packet.payload))
+            m_panelCommands.Push(*command, WhenFull::Refuse);
+    } else if (packet.command == e_netcmd_np_command) {
+        if (const auto command = s_netmsg_FromText<s_netmsg_np_command>(packet.payload))
+            m_objectCommands.Push({connection, *command, rights.canOpenConfigurator}, WhenFull::Refuse);
+    }
+}

@@ -1,0 +1,98 @@
+#include "station/runtime/client_start.h"
+
+#include "station/core/operator_interface.h"
+#include "station/database/connect.h"
+#include "station/database/station_state.h"
+#include "station/runtime/console_interface.h"
+#include "station/runtime/parts/data_refresh.h"
+#include "station/runtime/parts/station_network.h"
+#include "station/runtime/shift/operator_shift.h"
+
+namespace {
+
+// An operator who has cancelled the login needs time to press stop before it comes up again.
+constexpr auto kPauseAfterCancel = 3s;
+
+enum Percent { kLoading = 80, kAskingOperator = 90, kDone = 100 };
+
+} // namespace
+
+ClientStart::ClientStart(const StationContext& station, StationNetwork& network, DataRefresh& refresh,
+                         OperatorShift& shift, const bool& closing)
+    : m_station(station), m_network(network), m_refresh(refresh), m_shift(shift), m_closing(closing)
+{
+}
+
+void ClientStart::Run(bool keepOperator)
+{
+    const auto progress = m_station.ui.StartProgress({.caption = "......"});
+    while (!ClientStartUp(*progress, keepOperator)) {
+        Disconnect();
+        progress->EnableStop(true);
+        const bool stopped = !progress->WaitForFlag(kPauseAfterCancel, [this] { return m_closing; });
+        if (m_closing)
+            return;
+        if (stopped) {
+            progress->Show(false);
+            if (!AskClientRetry())
+                return;
+            progress->ResetStop();
+        }
+    }
+    m_station.state.m_bWorking = true;
+    m_shift.BeginFirstShift();
+    progress->SetPercent(kDone);
+}
+
+bool ClientStart::ClientStartUp(Progress& progress, bool keepOperator)
+{
+    for (int attempt = 0;; ++attempt) {
+        progress.EnableStop(true);
+        if (m_closing || progress.PumpAndIsStopped())
+            return false;
+        const auto databasePath = m_network.LogIn(attempt, progress, [this] { return m_closing; });
+        if (databasePath && LoadFromServer(*databasePath, progress, keepOperator))
+            break;
+        Disconnect();
+    }
+    progress.SetText("Запрос пароля оператора");
+    progress.SetPercent(kAskingOperator);
+    const bool onShift = keepOperator && m_station.state.m_curOperator.number != kNoOperator;
+    return !m_closing && (onShift || m_shift.LogInAtStart());
+}
+
+bool ClientStart::LoadFromServer(const QString& databasePath, Progress& progress, bool quiet)
+{
+    progress.EnableStop(false);
+    progress.SetText("Загрузка рабочих данных с сервера");
+    progress.SetPercent(kLoading);
+    StationState& state = m_station.state;
+    const Status opened = ConnectClientDatabase(state, m_station.ui, state.m_settings.m_netClientAddress, databasePath);
+    if (!opened && !quiet && !m_closing) {
+        progress.Show(false);
+        m_station.ui.Ask({.text = opened.Reason(), .choices = Choices::Ok});
+        progress.Show(true);
+    }
+    return opened && m_refresh.LoadWorkingData(&progress);
+}
+
+void ClientStart::Disconnect()
+{
+    m_network.Client().Stop();
+    m_station.state.m_bDataLoaded = false;
+    m_station.state.m_db.Close();
+}
+
+bool ClientStart::AskClientRetry()
+{
+    s_ProgramSettings& settings = m_station.state.m_settings;
+    if (!m_station.state.IsClient())
+        return false;
+    if (m_station.ui.Ask({.text = "Повторить попытку подключения?", .preselected = Answer::Yes}) == Answer::Yes)
+        return true;
+    // The settings are saved when the program closes.
+    if (m_station.console.AskToBecomeServer())
+        settings.SetWorkStation(kServerWorkstation);
+    m_station.console.RequestExit();
+    return false;
+}
