@@ -8,9 +8,9 @@
 
 namespace {
 
-// The buttons of the title bar take its colour from the style sheet; the days take theirs from the palette.
 constexpr auto kTitleStyle = "#qt_calendar_navigationbar, #qt_calendar_navigationbar QToolButton"
-                             "{ background: rgb(80, 128, 80); color: white; border: none }";
+                             "{ background: rgb(80, 128, 80); color: white; border: none }"
+                             "QToolButton::menu-indicator { image: none }";
 
 /// White while the period is in use, in the window's colour while it is not.
 void SetCalendarLook(QCalendarWidget& calendar)
@@ -18,6 +18,7 @@ void SetCalendarLook(QCalendarWidget& calendar)
     QPalette colors = calendar.palette();
     colors.setColor(QPalette::Base, Qt::white);
     colors.setColor(QPalette::Text, Qt::blue);
+    colors.setColor(QPalette::Disabled, QPalette::Text, Qt::gray); // Also the days of other months.
     colors.setColor(QPalette::Disabled, QPalette::Base, colors.color(QPalette::Button));
     calendar.setPalette(colors);
     calendar.findChild<QWidget*>("qt_calendar_navigationbar")->setStyleSheet(kTitleStyle);

@@ -2,6 +2,7 @@
 
 #include "station/core/pictures/picture_store.h"
 #include "station/objects/exchange/picture_title.h"
+#include "station/resources/icons.h"
 #include "station/widgets/widget_tools.h"
 
 #include <QMouseEvent>
@@ -24,6 +25,7 @@ CShowPictureDialog::CShowPictureDialog(QWidget* parent, const CZV3ObjectsList& o
     : QDialog(parent), m_objects(objects), m_download(std::move(download))
 {
     setObjectName("objectPicture");
+    setWindowIcon(DrawIcon(Icon::FloorPlan));
     setWindowFlag(Qt::WindowContextHelpButtonHint, false);
     setWindowFlag(Qt::WindowMinMaxButtonsHint);
     resize(kFirstSize);

@@ -106,10 +106,11 @@ QLayout* CFlexReportNewDialog::MakeObjectConditions()
     });
     auto* useNumbers = Enabling(AddFlag("useNumbers", "Учесть номер объекта", m_settings.m_ObjNumbers.m_bUse),
                                 {perObject, m_objectList, partition, panel});
-    auto* column = Column({Row({useNumbers, perObject, Stretch{}}),
-                           Indented(Row({Column({"Номер или диапазон (пример: 1,7-10,15,20-100).", m_objectList}),
-                                         Column({"Раздел (общий для всего диапазона)", partition})})),
-                           Indented(Row({panel, Stretch{}}))});
+    auto* fields = Row({Column({"Номер или диапазон (пример: 1,7-10,15,20-100).", m_objectList}),
+                        Column({"Раздел (общий для всего диапазона)", partition})});
+    fields->insertSpacing(1, kIndent);
+    auto* column =
+        Column({Row({useNumbers, perObject, Stretch{}}), Indented(fields), Indented(Row({panel, Stretch{}}))});
     column->setSpacing(kLineSpacing);
     return column;
 }

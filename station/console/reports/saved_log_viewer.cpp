@@ -5,6 +5,7 @@
 #include "station/database/station_state.h"
 #include "station/editors/journals/saved_journal_choice.h"
 #include "station/events/archive/saved_journal_loading.h"
+#include "station/resources/icons.h"
 #include "station/widgets/window_layout.h"
 
 #include <QCoreApplication>
@@ -23,6 +24,7 @@ CSavedLogViewDialog::CSavedLogViewDialog(QWidget* parent, const StationState& st
     : FormDialog(parent, "savedJournal", {}), m_state(state), m_ui(ui), m_grid(new QtLikeQAbstractItemView),
       m_model(new CSavedLogGridModel(m_rows, state, data))
 {
+    setWindowIcon(DrawIcon(Icon::Archive));
     setWindowFlag(Qt::WindowMinMaxButtonsHint);
     layout()->setContentsMargins(kMargin, kMargin, kMargin, kMargin);
     m_number->setToolTip("Номер объекта");

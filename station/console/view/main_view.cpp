@@ -141,6 +141,12 @@ void CZorvanNView::SelectObject(s_ObjAddr address)
     m_lamps->CNewLampDialog_SetCursorToObject(address);
 }
 
+void CZorvanNView::ShowObjectPicture(s_ObjAddr address)
+{
+    for (const auto& tool : m_tools)
+        tool->OnPictureRequested(address);
+}
+
 void CZorvanNView::OnWorkStarted()
 {
     if (m_runtime.IsLoaderOnly()) {

@@ -38,6 +38,8 @@ public:
     void ShowObjectDescription(s_ObjAddr address);
     /// Shows the description and puts the lamp cursor on the object.
     void SelectObject(s_ObjAddr address);
+    /// Brings up the picture window, for an object that need not be the selected one.
+    void ShowObjectPicture(s_ObjAddr address);
 
     /// Keeps the lamp panel out of the way while `ask` shows a dialog. Returns its answer.
     bool AskWithLampsHidden(const std::function<bool()>& ask);

@@ -30,6 +30,8 @@ public:
     virtual void OnHotKey(HotKey) {}
     /// The operator asked, from a journal row, to see this object in the search window.
     virtual void OnSearchRequested(s_ObjAddr) {}
+    /// An object card asked to see this object's picture.
+    virtual void OnPictureRequested(s_ObjAddr) {}
     /// The objects are about to go: close whatever shows them.
     virtual void OnWorkStopping() {}
 

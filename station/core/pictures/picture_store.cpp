@@ -133,8 +133,20 @@ bool ObjectPictureStore::Run(const PictureCommand& command, bool wait)
         return ObjPict_RunObjectCommand(command) == PictureCommand::Outcome::Done;
     if (!WsNum_IsClient(workstation) || !IsLinked())
         return false;
+    ApplyToWaitingPushes(command);
     m_link->SendPictureCommand(command);
     return !wait || WaitForAnswer(command.kind);
+}
+
+/// Pictures that still wait reach the server after the command, and must not appear under an address that is gone.
+void ObjectPictureStore::ApplyToWaitingPushes(const PictureCommand& command)
+{
+    if (command.kind == PictureCommand::Kind::DeleteAll)
+        std::erase_if(m_pushes, [&](const WaitingPush& push) { return push.address == command.address; });
+    for (WaitingPush& push : m_pushes) {
+        if (push.address == command.address)
+            push.address = command.newAddress;
+    }
 }
 
 bool ObjectPictureStore::WaitForAnswer(PictureCommand::Kind kind)

@@ -83,6 +83,7 @@ private:
 
     bool IsLinked() const { return m_link && m_link->IsConnected(); }
     bool Run(const PictureCommand& command, bool wait);
+    void ApplyToWaitingPushes(const PictureCommand& command);
     bool WaitForAnswer(PictureCommand::Kind kind);
     void PushNext();
 

@@ -3,6 +3,7 @@
 #include "platform/installation.h"
 #include "station/editors/filter/filter_codes.h"
 #include "station/events/reports/filter_file.h"
+#include "station/objects/event_codes.h"
 #include "station/widgets/prompts.h"
 
 #include <QGridLayout>
@@ -155,6 +156,8 @@ s_MessFilter CEnterFilterDialog::SaveFromControls() const
         filter.zones[bit] = m_zones[bit]->isChecked();
     filter.classOption = m_otherMessages->isChecked();
     filter.commonKind = m_commonKind->isChecked();
+    // The types are looked at only in a filter that lets "4+2" signals through at all.
+    filter.classes[kMessCode4p2 - 1] = filter.kinds.any() || filter.commonKind;
     filter.withCode275 = m_schedule->isChecked();
     filter.zonesOn = m_zonesOn->isChecked();
     filter.zoneOption = m_otherZones->isChecked();

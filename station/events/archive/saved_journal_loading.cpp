@@ -6,7 +6,11 @@
 #include "station/events/archive/saved_journal_file.h"
 #include "station/events/journal/journal_arrays.h"
 
+#include <QFileInfo>
+
 namespace {
+
+constexpr auto kFailed = "Загрузка не удалась";
 
 /// Rows are handed over in portions, so that a large file is not in memory twice.
 constexpr std::size_t kPortion = 50000;
@@ -32,10 +36,14 @@ bool LoadSavedJournal(const QString& path, CSavedLogArray& rows, OperatorInterfa
     const auto tell = [&](const QString& text) { operatorInterface.Ask({.text = text, .choices = Choices::Ok}); };
     const auto fail = [&] {
         rows.Clear();
-        tell("Загрузка не удалась");
+        tell(kFailed);
         return false;
     };
 
+    if (!QFileInfo(path).isReadable()) {
+        tell(kFailed);
+        return false;
+    }
     rows.Clear();
     rows.SetFilter({});
     SavedJournalReader file;

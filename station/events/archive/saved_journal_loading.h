@@ -5,6 +5,6 @@ class OperatorInterface;
 class QString;
 
 /// Replaces the viewer's rows by those of a saved journal, numbered from 0, and switches its object filter off.
-/// Warns of a damaged or over-long file and offers to delete an empty one. False, with no rows, when nothing was
-/// loaded.
+/// Warns of a damaged or over-long file and offers to delete an empty one. False when nothing was loaded; the
+/// earlier rows then stay only if the file could not be opened.
 bool LoadSavedJournal(const QString& path, CSavedLogArray& rows, OperatorInterface& operatorInterface);

@@ -25,12 +25,17 @@ QByteArray Container(quint32 claimedLength = 5, quint16 linkOfB = 2, quint16 fir
 
 struct FakeServer : PictureServerLink {
     bool IsConnected() const override { return connected; }
-    void PushPicture(s_ObjAddr, int, const QByteArray& bytes) override { pushed << bytes; }
+    void PushPicture(s_ObjAddr address, int, const QByteArray& bytes) override
+    {
+        pushed << bytes;
+        lastAddress = address;
+    }
     void SendPictureCommand(const PictureCommand&) override {}
     std::optional<PictureCommand::Outcome> ClientAnswer_Get(PictureCommand::Kind) const override { return answer(); }
 
     bool connected = true;
     QByteArrayList pushed;
+    s_ObjAddr lastAddress;
     std::function<std::optional<PictureCommand::Outcome>()> answer;
 };
 
@@ -92,6 +97,14 @@ TEST_F(PictureStoreTest, ClientSpacesItsPushesAndLosesNone)
     EXPECT_EQ(server.pushed, QByteArrayList{"first"});
     clock.Advance(1ms);
     EXPECT_EQ(server.pushed, (QByteArrayList{"first", "second"}));
+
+    // Those that wait follow their object.
+    ASSERT_TRUE(store.m_a_ObjPict_SetPicture({40, 1}, 0, "of a deleted object", true));
+    ASSERT_TRUE(store.m_a_ObjPict_SetPicture(kShop, 0, "third", true));
+    ASSERT_TRUE(store.m_a_ObjPict_DeleteAll({40, 1}, false) && store.m_a_ObjPict_MoveAll(kShop, kMoved, false));
+    clock.Advance(10s);
+    EXPECT_EQ(server.pushed.mid(2), QByteArrayList{"third"});
+    EXPECT_EQ(server.lastAddress, kMoved);
 }
 
 TEST_F(PictureStoreTest, ClientWaitsForTheServersAnswer)

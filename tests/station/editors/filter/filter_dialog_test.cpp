@@ -35,12 +35,13 @@ TEST(FilterDialog, GroupButtonsChooseTheirCodesAndASaveSurvivesClosing)
 
     s_MessFilter expected;
     expected.on = true;
-    for (int code : {8, 65, 80, 82, 84, 85, 91, 114})
+    for (int code : {8, 65, 80, 82, 84, 85, 91, 92, 114})
         expected.classes.set(code - 1);
     expected.kinds.set();
     expected.zones.set(15);
     MessFilter_SetCidTexts(expected, "100,300-302", {});
     EXPECT_EQ(filter, expected);
+    EXPECT_TRUE(MessFilter_TestMessage(filter, {.messageClass = 92, .kind = 3}));
 
     script.Dialog([](QWidget& dialog) {
         Click(dialog, "allOn");
