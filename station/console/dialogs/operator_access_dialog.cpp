@@ -14,7 +14,9 @@ QComboBox* MakeOperatorList(const OperatorLogin& login)
     for (const s_OperatorRecord& record : login.Choices())
         entries.push_back({record.name, record.number});
     QComboBox* list = MakeCombo("operator", entries);
-    ComboSelectByItemData(list, login.Preselected().value_or(kNoOperator));
+    // A new station has only its emergency chief, and nobody who worked last.
+    if (entries.size() > 1)
+        ComboSelectByItemData(list, login.Preselected().value_or(kNoOperator));
     return list;
 }
 

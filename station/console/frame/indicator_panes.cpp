@@ -27,7 +27,7 @@ QColor ColorOf(IndicatorState state)
 void ShowState(QLabel& label, IndicatorState state, const QString& text)
 {
     QPalette colors = label.palette();
-    colors.setColor(QPalette::WindowText, ColorOf(state));
+    colors.setColor(label.foregroundRole(), ColorOf(state));
     label.setPalette(colors);
     label.setText(state == IndicatorState::NotSet ? QString() : text);
 }

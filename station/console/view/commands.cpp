@@ -32,7 +32,7 @@ constexpr Button kButtons[] = {
 
 } // namespace
 
-CommandTable::CommandTable()
+CommandTable::CommandTable(QObject* parent) : QObject(parent)
 {
     for (const Button& button : kButtons) {
         auto* action = new QAction(DrawIcon(button.icon), button.tooltip, this);

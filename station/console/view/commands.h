@@ -34,7 +34,7 @@ struct CommandHandler {
 /// What each command does and when it may be given. A command without a handler is disabled.
 class CommandTable : public QObject {
 public:
-    CommandTable();
+    explicit CommandTable(QObject* parent);
 
     void Bind(Command command, CommandHandler handler);
     /// Does nothing while the command is disabled.

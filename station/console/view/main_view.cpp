@@ -18,7 +18,8 @@
 
 namespace {
 
-constexpr int kLampsMargin = 24;
+constexpr int kLampsMargin = 14;
+constexpr int kTitleBarRoom = 24;
 
 } // namespace
 
@@ -167,12 +168,13 @@ void CZorvanNView::OnWorkStopping()
         tool->OnWorkStopping();
 }
 
-/// At the very first start the panel goes into the lower right corner, clear of the newest journal rows.
+/// At the very first start the panel goes into the lower right corner, where it hides nothing of the journal.
 void CZorvanNView::PlaceLamps()
 {
     if (std::exchange(m_lampsPlaced, true) || m_lamps->RestorePlacement())
         return;
     QRect place = m_lamps->geometry();
+    place.setHeight(m_panes->BottomGrid().height() - kTitleBarRoom - kLampsMargin);
     place.moveBottomRight(mapToGlobal(rect().bottomRight()) - QPoint(kLampsMargin, kLampsMargin));
     m_lamps->setGeometry(place);
 }

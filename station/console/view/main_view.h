@@ -72,7 +72,7 @@ private:
     void BringLampsBack();
 
     StationRuntime& m_runtime;
-    CommandTable m_commands;
+    CommandTable m_commands{this};
     JournalPanes* m_panes;
     std::unique_ptr<CNewLampDialog> m_lamps;
     std::unique_ptr<CLoaderDialog> m_loader;

@@ -1,0 +1,296 @@
+#include "platform/files.h"
+#include "platform/installation.h"
+#include "station/console/frame/indicator_panes.h"
+#include "station/console/view/object_pane.h"
+#include "station/network/companion/message_service.h"
+#include "station/widgets/controls/splitter_bar.h"
+#include "tests/station/console/view/console_test.h"
+#include "tests/support/test_clock.h"
+
+#include <QAbstractButton>
+#include <QContextMenuEvent>
+#include <QLabel>
+#include <QLineEdit>
+#include <QTest>
+#include <QTextEdit>
+
+using testing::ElementsAre;
+
+namespace {
+
+constexpr s_ObjAddr kShop{12, 1};
+constexpr auto kExitQuestion = "Вы действительно хотите выйти из программы?";
+
+ObjectConfig Shop(const QString& description = "*1!Сейф в кабинете\r\nДиректор: 8-900-000-00-00")
+{
+    ObjectConfig shop;
+    shop.NAME = "Магазин \"Ромашка\"";
+    shop.ADDRESS = "ул. Лесная, 5";
+    shop.DESCRIBE_ = description;
+    return shop;
+}
+
+int ColumnOf(const QtLikeQAbstractItemView& grid, const QString& caption)
+{
+    for (int column = 0; column < grid.model()->columnCount(); ++column) {
+        if (grid.headerCaption(column).trimmed() == caption)
+            return column;
+    }
+    throw std::runtime_error("no such column");
+}
+
+void PressHotKey(QWidget& window, Qt::Key key, Qt::KeyboardModifiers modifiers = {})
+{
+    QTest::keyClick(window.windowHandle(), key, modifiers);
+}
+
+TEST(MainWindow, AnAlarmIsShownSoundsAndIsAcknowledgedByAClickOnItsObject)
+{
+    OpenConsole console;
+    RunningStation& station = console.station;
+    EXPECT_EQ(console.frame.windowTitle(), "Zorvan3+ - Watcher - отключено");
+    EXPECT_FALSE(console.Button("changeOperator").isEnabled());
+    console.Start();
+    EXPECT_EQ(console.frame.windowTitle(), "Zorvan3+ - Watcher - Сервер");
+    EXPECT_TRUE(console.view.Lamps().isVisible());
+
+    station.AddObject(kShop, Shop());
+    FakeReceiver receiver(station.state.m_settings.m_25server_TCP_port);
+    receiver.Send(TestAlarm(kShop));
+    ASSERT_TRUE(WaitFor([&] { return station.journal.Rows().UnquitedCount() == 1; }));
+    EXPECT_EQ(console.view.Loader().Lines().Count(), 1);
+    EXPECT_TRUE(WaitFor([&] { return station.sounds.Commands().contains("play alarm.wav"); }));
+
+    const int objectColumn = ColumnOf(console.grid, "Объект");
+    ClickCell(console.grid, 0, objectColumn + 1);
+    EXPECT_EQ(station.journal.Rows().UnquitedCount(), 1);
+    EXPECT_EQ(console.view.SelectedObject(), kShop);
+    EXPECT_EQ(console.view.Lamps().SelectedObject(), kShop);
+    EXPECT_EQ(TextOf(console.frame, "objectName"), Shop().NAME);
+    EXPECT_EQ(TextOf(console.frame, "objectAddress"), Shop().ADDRESS);
+    SaveScreenshot(console.frame, "console-main");
+
+    ClickCell(console.grid, 0, objectColumn);
+    EXPECT_EQ(station.journal.Rows().UnquitedCount(), 0);
+    EXPECT_EQ(station.db.QueryInt("select QUIT_REASON from MESS_LOG where NOMER=?", {kShop.NOMER}), 1);
+
+    console.view.SelectObject({13, 1});
+    EXPECT_TRUE(console.view.SelectedObject().IsNull());
+    EXPECT_EQ(TextOf(console.frame, "objectName"), "");
+    EXPECT_EQ(Find<QTextEdit>(console.frame, "objectDescription").toPlainText(), "Объект не зарегистрирован в базе");
+}
+
+TEST(MainWindow, ClosingAsksOnceAndNoLeavesEverythingRunning)
+{
+    OpenConsole console;
+    console.Start();
+    ModalScript script;
+    script.Dialog([&](QWidget& question) {
+        EXPECT_FALSE(console.view.Lamps().isVisible());
+        console.frame.close();
+        static_cast<QMessageBox&>(question).button(QMessageBox::No)->click();
+    });
+    console.frame.close();
+    EXPECT_EQ(console.exits, 0);
+    EXPECT_TRUE(console.frame.isVisible() && console.view.Lamps().isVisible());
+    EXPECT_TRUE(console.station.processor.AcceptsDeviceMessages());
+
+    script.Message(kExitQuestion, QMessageBox::Yes);
+    console.frame.close();
+    EXPECT_EQ(console.exits, 1);
+}
+
+TEST(MainWindow, ACancelledLoginLeavesOnlyTheLoaderWhoseClosingEndsTheProgram)
+{
+    OpenConsole console;
+    ModalScript script;
+    script.Dialog([](QWidget& login) { Click(login, "cancel"); }).Message(kExitQuestion, QMessageBox::Yes);
+    console.station.Start();
+    EXPECT_TRUE(console.view.Loader().isVisible());
+    EXPECT_FALSE(console.view.Lamps().isVisible());
+    EXPECT_FALSE(console.Button("feedback").isEnabled());
+
+    console.view.Loader().close();
+    EXPECT_TRUE(WaitFor([&] { return console.exits == 1; }));
+}
+
+TEST(MainWindow, ButtonsFollowTheirWindowsAndTheStation)
+{
+    OpenConsole console;
+    console.Start();
+    for (const char* name : {"clock", "feedback"}) {
+        Click(console.frame, name);
+        EXPECT_TRUE(console.Button(name).isChecked()) << name;
+        Click(console.frame, name);
+        EXPECT_FALSE(console.Button(name).isChecked()) << name;
+    }
+
+    Click(console.frame, "loader");
+    Click(console.frame, "loader");
+    EXPECT_TRUE(console.Button("loader").isChecked());
+    console.view.Loader().close();
+    EXPECT_TRUE(WaitFor([&] { return !console.Button("loader").isChecked(); }));
+
+    EXPECT_TRUE(console.Button("groupFilter").isChecked());
+    Click(console.frame, "groupFilter");
+    EXPECT_FALSE(console.station.journal.IsGroupFilterOn());
+
+    Click(console.frame, "feedback");
+    console.station.runtime.StopWork();
+    EXPECT_FALSE(console.Button("feedback").isChecked() || console.Button("feedback").isEnabled());
+    EXPECT_FALSE(console.view.Lamps().isVisible());
+}
+
+TEST(MainWindow, TheOperatorIsChangedWithTheLampsOutOfTheWay)
+{
+    OpenConsole console;
+    console.Start();
+    ModalScript script;
+    script.Dialog([&](QWidget& login) {
+        EXPECT_FALSE(console.view.Lamps().isVisible());
+        EXPECT_EQ(TextOf(login, "cancel"), "Отмена");
+        LogIn()(login);
+    });
+    Click(console.frame, "changeOperator");
+    EXPECT_THAT(console.station.LoggedCodes(), ElementsAre(509, 521, 522, 521));
+    EXPECT_TRUE(console.view.Lamps().isVisible());
+
+    console.station.state.m_bConfiguratorVisible = true;
+    EXPECT_TRUE(WaitFor([&] { return !console.Button("changeOperator").isEnabled(); }));
+}
+
+TEST(MainWindow, HotKeysActOnlyWhileTheStationWorks)
+{
+    OpenConsole console;
+    PressHotKey(console.frame, Qt::Key_F10);
+    EXPECT_FALSE(console.Button("feedback").isChecked());
+    console.Start();
+    PressHotKey(console.view.Lamps(), Qt::Key_F10);
+    EXPECT_TRUE(console.Button("feedback").isChecked());
+}
+
+TEST(KeyboardHook, ReportsEachHotKeyOnceAndKeepsTheKeypadPlusFromTheFrame)
+{
+    QWidget frame;
+    QLineEdit field(&frame);
+    ShowWindow(frame);
+    std::vector<HotKey> heard;
+    const KeyboardHook hook(frame, [&](HotKey key) { heard.push_back(key); });
+
+    PressHotKey(frame, Qt::Key_Plus);
+    PressHotKey(frame, Qt::Key_F);
+    PressHotKey(frame, Qt::Key_F11, Qt::AltModifier);
+    QKeyEvent repeat(QEvent::KeyPress, Qt::Key_Pause, {}, {}, true);
+    QApplication::sendEvent(frame.windowHandle(), &repeat);
+    EXPECT_THAT(heard, ElementsAre());
+
+    field.clear();
+    PressHotKey(frame, Qt::Key_Plus, Qt::KeypadModifier);
+    PressHotKey(frame, Qt::Key_Minus, Qt::KeypadModifier);
+    EXPECT_EQ(field.text(), "-");
+    PressHotKey(frame, Qt::Key_F, Qt::AltModifier);
+    PressHotKey(frame, Qt::Key_Pause);
+    EXPECT_THAT(heard, ElementsAre(HotKey::KeypadPlus, HotKey::KeypadMinus, HotKey::AltF, HotKey::Pause));
+}
+
+TEST(MainWindow, AClickIntoTheDescriptionMovesTheLampsAsideUntilTheNextJournalClick)
+{
+    OpenConsole console;
+    console.Start();
+    QTest::mouseClick(Find<QTextEdit>(console.frame, "objectDescription").viewport(), Qt::LeftButton);
+    EXPECT_TRUE(console.view.Lamps().isMinimized());
+    ClickCell(console.grid, 0, 0);
+    EXPECT_FALSE(console.view.Lamps().isMinimized());
+}
+
+TEST(MainWindow, ARightClickOpensOnlyTheLinkUnderThePointer)
+{
+    const QString opener = platform::InstallationPath("opener");
+    ASSERT_TRUE(platform::ReplaceFile(opener, "#!/bin/sh\necho \"$@\" >> \"$0.log\"\n"));
+    QFile::setPermissions(opener, QFile::ReadOwner | QFile::ExeOwner);
+    const QByteArray usualOpener = qgetenv("ZORVAN_OPENER");
+    qputenv("ZORVAN_OPENER", opener.toLocal8Bit());
+
+    ObjectPane pane(nullptr);
+    pane.resize(400, 200);
+    ShowWindow(pane);
+    pane.ShowObject(Shop("file:///etc/passwd\r\n*!Камера: www.example.org/cam?n=1."));
+    auto& text = Find<QTextEdit>(pane, "objectDescription");
+    for (const char* word : {"etc", "Камера", "example"}) {
+        QTextCursor cursor = text.textCursor();
+        cursor.setPosition(text.toPlainText().indexOf(word) + 1);
+        QContextMenuEvent click(QContextMenuEvent::Mouse, text.cursorRect(cursor).center());
+        QApplication::sendEvent(text.viewport(), &click);
+    }
+    EXPECT_TRUE(WaitFor([&] {
+        const auto log = platform::ReadFile(opener + ".log");
+        return log && *log == "http://www.example.org/cam?n=1\n";
+    }));
+    qputenv("ZORVAN_OPENER", usualOpener);
+}
+
+TEST(MainWindow, BarsColumnsAndFontsComeBackAsTheyWereLeft)
+{
+    QRect journal;
+    {
+        OpenConsole console;
+        console.Start();
+        for (const char* name : {"rowsBar", "columnBar"}) {
+            auto& bar = Find<CSplitterVyx>(console.frame, name);
+            bar.MoveTo(400);
+            emit bar.Moved();
+        }
+        console.grid.setColumnWidth(2, 222);
+        console.view.Description().SetDescriptionFont(QFont("Serif", 21));
+        journal = console.grid.geometry();
+    }
+    const OpenConsole console;
+    EXPECT_EQ(journal, QRect(0, 0, 400, 400));
+    EXPECT_EQ(console.grid.geometry(), journal);
+    EXPECT_EQ(console.view.Panes().BottomGrid().columnWidth(2), 222);
+    EXPECT_EQ(console.view.Description().DescriptionFont().pointSize(), 21);
+}
+
+TEST(MainWindow, TheCompanionCannotHideItForGoodWhereThereIsNoTray)
+{
+    OpenConsole console;
+    console.Start();
+    emit console.station.runtime.Companion().HideWindowRequested();
+    EXPECT_TRUE(console.frame.isVisible() && console.frame.isMinimized());
+    emit console.station.runtime.Companion().RestoreWindowRequested();
+    EXPECT_FALSE(console.frame.isMinimized());
+}
+
+TEST(Indicators, PanesShowTheLinksInTheirColoursAndTheEditionsName)
+{
+    const auto colorOf = [](const QWidget& bar, const char* name) {
+        return Find<QLabel>(bar, name).palette().windowText().color();
+    };
+    const Indicators links{.receiver = IndicatorState::Fault, .modem = IndicatorState::Busy, .serverPort = "4444"};
+    IndicatorPanes plus({}, nullptr);
+    plus.PaintIndicators(links);
+    EXPECT_EQ(colorOf(plus, "receiverPane"), QColor(Qt::red));
+    EXPECT_EQ(colorOf(plus, "modemPane"), QColor(200, 200, 0));
+    EXPECT_EQ(colorOf(plus, "serverPane"), QColor(0, 128, 0));
+    EXPECT_EQ(TextOf(plus, "serverPane"), "ZV3+ сервер: 4444");
+    EXPECT_EQ(TextOf(plus, "clientPane") + TextOf(plus, "cabinetPane") + TextOf(plus, "fireMonitoringPane"), "");
+
+    IndicatorPanes basic({.edition = Edition::Basic}, nullptr);
+    basic.PaintIndicators(links);
+    EXPECT_EQ(TextOf(basic, "serverPane"), "ZV3 сервер: 4444");
+    EXPECT_TRUE(Find(basic, "receiverPane").isHidden());
+}
+
+TEST(Indicators, TheClockSaysHowFarAClientIsOff)
+{
+    TestClock time;
+    time.SetWallTime(QDateTime({2024, 3, 1}, {14, 5, 9}));
+    QLabel clock;
+    ShowClock(clock, 0ms);
+    EXPECT_EQ(clock.text(), "14:05:09");
+    ShowClock(clock, -62500ms);
+    EXPECT_EQ(clock.text(), "-0062сек 14:05:09");
+    EXPECT_EQ(clock.palette().windowText().color(), QColor(Qt::red));
+}
+
+} // namespace
