@@ -21,6 +21,8 @@ namespace {
 constexpr auto kRetryDelay = 3s;
 /// How long a server may take to close its files before it is killed.
 constexpr auto kStopPatience = 10s;
+/// Firebird hangs when it is asked to end while it is still starting. So young a server is killed.
+constexpr auto kStartingTime = 1s;
 
 /// The server has a root folder of its own because it may open only the station's files, while the backup tools open
 /// whatever the operator picks. The lock files are shared.
@@ -102,7 +104,7 @@ DatabaseServer::~DatabaseServer()
     const QSignalBlocker quiet(m_process);
     if (m_process.state() == QProcess::NotRunning)
         return;
-    m_process.terminate();
+    AskToEnd();
     m_process.waitForFinished(static_cast<int>(std::chrono::milliseconds(kStopPatience).count()));
     m_process.close();
 }
@@ -126,12 +128,23 @@ void DatabaseServer::Stop()
     EndProcess();
 }
 
+void DatabaseServer::AskToEnd()
+{
+    if (m_starting.hasExpired())
+        m_process.terminate();
+    else
+        m_process.kill();
+}
+
 void DatabaseServer::EndProcess()
 {
     const QSignalBlocker quiet(m_process);
     if (m_process.state() != QProcess::NotRunning) {
-        m_process.terminate();
-        WaitInEventLoop([this] { return m_process.state() == QProcess::NotRunning; }, kStopPatience);
+        AskToEnd();
+        // Another process lives by the system's clock, whichever one the station runs on.
+        const QDeadlineTimer patience(kStopPatience);
+        WaitInEventLoop([&] { return m_process.state() == QProcess::NotRunning || patience.hasExpired(); },
+                        kStopPatience);
         m_process.close();
     }
     if (QFile::exists(ProcessIdFile()))
@@ -162,6 +175,7 @@ void DatabaseServer::Launch()
     auto environment = QProcessEnvironment::systemEnvironment();
     environment.insert("FIREBIRD", ServerRoot());
     m_process.setProcessEnvironment(environment);
+    m_starting.setRemainingTime(kStartingTime);
     m_process.start(ServerProgram(), QStringList());
 }
 

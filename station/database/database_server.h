@@ -4,6 +4,7 @@
 #include "platform/timer.h"
 #include "station/database/location.h"
 
+#include <QDeadlineTimer>
 #include <QProcess>
 
 #include <optional>
@@ -36,6 +37,7 @@ private:
 
     void CarryOutPlan();
     void Launch();
+    void AskToEnd();
     void EndProcess();
     void RetryLater(const QString& trouble);
 
@@ -44,6 +46,7 @@ private:
     bool m_followed = false;
     QString m_reportedTrouble;
     platform::Timer m_nextAttempt;
+    QDeadlineTimer m_starting;
     QProcess m_process;
 };
 

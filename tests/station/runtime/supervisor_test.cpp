@@ -10,6 +10,12 @@ using testing::ElementsAre;
 
 namespace {
 
+/// A tick that meets a reload is put off.
+testing::Matcher<int> At(int second)
+{
+    return testing::AnyOf(second, second + 1);
+}
+
 class Supervision : public RuntimeTest {
 protected:
     Indicators Shown() { return runtime.Supervision().CurrentIndicators(); }
@@ -49,7 +55,7 @@ TEST_F(Supervision, AMissingReceiverIsReportedEveryFiveMinutesAndItsReturnOnce)
 {
     settings.m_IPRecieverDisappMessage = true;
     Start();
-    EXPECT_THAT(SecondsOf(284, 330), ElementsAre(12, 320));
+    EXPECT_THAT(SecondsOf(284, 330), ElementsAre(At(12), At(320)));
     EXPECT_EQ(Shown().receiver, IndicatorState::Fault);
 
     FakeReceiver receiver(settings.m_25server_TCP_port);
@@ -89,7 +95,7 @@ TEST_F(Supervision, ASilentPanelIsReportedAfterAMinuteAndThenEveryFive)
     settings.m_wCounterOfEfirTriggerValue = 100;
     Start();
     Pass(1s);
-    EXPECT_THAT(SecondsOf(276, 610), ElementsAre(60, 300, 600));
+    EXPECT_THAT(SecondsOf(276, 610), ElementsAre(At(60), At(300), At(600)));
     EXPECT_EQ(CountLogged(277), 0);
 }
 
@@ -98,9 +104,9 @@ TEST_F(Supervision, APanelThatAnswersButBringsNoMessagesIsReportedOnce)
     settings.m_wCounterOfEfirTriggerValue = 20;
     StartWithShop();
     const auto answerProbe = [&] { runtime.Panel().Shared().NoteFrame({}); };
-    EXPECT_THAT(SecondsOf(277, 60, answerProbe), ElementsAre(20));
+    EXPECT_THAT(SecondsOf(277, 60, answerProbe), ElementsAre(At(20)));
     Alarm(kShop);
-    EXPECT_THAT(SecondsOf(277, 30, answerProbe), ElementsAre(20));
+    EXPECT_THAT(SecondsOf(277, 30, answerProbe), ElementsAre(At(20)));
 }
 
 TEST_F(Supervision, TheModemsLossIsRepeatedAndItsErrorsAreJournaledOnceAnHour)
