@@ -33,11 +33,13 @@ CSavedLogViewDialog::CSavedLogViewDialog(QWidget* parent, const StationState& st
     m_partition->setMaxLength(2);
     m_grid->setObjectName("grid");
     m_grid->setModel(m_model);
-    Add(Row(
+    m_commands->setLayout(Row(
         {MakeWaitingButton("load", "Загрузить файл журнала (*.ws)", [this] { OnLoad(); }),
          MakeWaitingButton("report", "Гибкий отчёт", [this, &reports] { reports.FlexReport_RunDialog(this, m_rows); }),
          MakeButton("sort", "Сортировать по номеру --->", [this] { OnSortByObject(); }), m_number, m_partition,
          MakeButton("unsort", "Несорт.", [this] { m_rows.SetFilter({}); }), Stretch{}}));
+    m_commands->layout()->setContentsMargins({});
+    Add(m_commands);
     Add(m_grid, 1);
 
     if (!RestoreGridLayout(kGridKey, *m_grid))
@@ -85,7 +87,9 @@ void CSavedLogViewDialog::OnLoad()
     if (!path)
         return;
     setCursor(Qt::WaitCursor);
+    m_commands->setEnabled(false);
     LoadSavedJournal(*path, m_rows, m_ui);
+    m_commands->setEnabled(true);
     unsetCursor();
     m_grid->setTopRow(0);
     raise();
@@ -100,8 +104,8 @@ void CSavedLogViewDialog::OnSortByObject()
 void CSavedLogViewDialog::OnRowsAdded()
 {
     ShowCaption();
-    // A large file comes in portions, and alarms must not wait for the last of them.
-    QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
+    // A large file comes in portions, and neither alarms nor their acknowledgement can wait for the last one.
+    QCoreApplication::processEvents();
 }
 
 void CSavedLogViewDialog::ShowCaption()

@@ -36,6 +36,7 @@ private:
     bool m_inCommand = false;
     bool m_closed = false;
 
+    QWidget* m_commands = new QWidget;
     NumberField* m_number = new NumberField("number", 0, 65535);
     NumberField* m_partition = new NumberField("partition", 0, 99);
     QtLikeQAbstractItemView* m_grid;

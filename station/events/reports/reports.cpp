@@ -6,6 +6,7 @@
 #include "station/events/reports/report_writer.h"
 #include "station/objects/reference_data.h"
 
+#include <QCoreApplication>
 #include <QDebug>
 
 namespace {
@@ -62,6 +63,8 @@ Result<QString> FlexReport_Write(ReportKind kind, const ReportSettings& settings
         ofOneObject.m_ObjNumbers.SetOneAddr({number, settings.m_ObjNumbers.m_byRazdel});
         if (const Result<QString> file = WriteOneFile(kind, ofOneObject, sources); !file)
             LogFailure(file.Reason());
+        // Thousands of files take minutes, and alarms must come in meanwhile.
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
     }
     return ReportsFolder();
 }

@@ -15,7 +15,8 @@ struct ReportSources {
 };
 
 /// Writes the report into the reports folder and returns what is to be shown: its file or, with a file for each
-/// object, the folder. One object's failure does not stop the others. A report that fails part-way keeps its beginning.
+/// object, the folder; the event loop then runs between the files. One object's failure does not stop the others. A
+/// report that fails part-way keeps its beginning.
 Result<QString> FlexReport_Write(ReportKind kind, const ReportSettings& settings, const ReportSources& sources);
 
 /// Writes the report and opens it in the desktop's program for it. A failure is only logged.

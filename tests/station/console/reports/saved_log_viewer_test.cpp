@@ -113,6 +113,16 @@ TEST_F(SavedLogViewer, ReportsItsOwnRowsAndMayBeClosedUnderTheReportWindow)
     EXPECT_EQ(report.readAll().count("<tr>"), 1 + 3);
 }
 
+TEST_F(SavedLogViewer, LetsTheStationWorkWhileItLoads)
+{
+    std::optional<bool> couldLoadAgain;
+    const auto look = [&] { couldLoadAgain = Find(*viewer, "load").isEnabled(); };
+    QObject::connect(Grid().model(), &QAbstractItemModel::rowsInserted, viewer, look, Qt::QueuedConnection);
+    Load(file);
+    EXPECT_EQ(couldLoadAgain, false);
+    EXPECT_TRUE(Find(*viewer, "load").isEnabled());
+}
+
 TEST_F(SavedLogViewer, ComesBackAsItWasLeftAndAClientWithItsLastFolder)
 {
     state.m_settings.SetWorkStation(2);

@@ -141,6 +141,16 @@ TEST(SavedJournal, TellsWhatIsWrongWithAFile)
     }
 }
 
+TEST(SavedJournal, KeepsTheEarlierRowsWhenAFileCannotBeOpened)
+{
+    CSavedLogArray rows;
+    rows.AddItem({});
+    ScriptedOperator user;
+    EXPECT_FALSE(LoadSavedJournal(LogPath("gone.ws"), rows, user));
+    EXPECT_EQ(rows.Count(), 1);
+    EXPECT_EQ(user.questions.size(), 1u);
+}
+
 TEST(SavedJournal, DeletesAnEmptyFileOnlyOnRequest)
 {
     const QString path = WriteJournal("empty.ws", "UUU", 72, 0, {});
