@@ -1,6 +1,10 @@
 #include "station/core/settings/program_settings.h"
 
+#include "platform/files.h"
+#include "platform/installation.h"
 #include "station/core/settings/settings_documents.h"
+
+#include <QRegularExpression>
 
 #include <algorithm>
 
@@ -62,6 +66,16 @@ void s_ProgramSettings::UpdateLogAutoSave(quint32 requestedRemainder)
     m_dwdLogAutoSaveValue = m_dwdRowsInWatcherGrid - kSpareRows;
     m_dwdLogRemainderValue =
         requestedRemainder < m_dwdLogAutoSaveValue ? requestedRemainder : m_dwdLogAutoSaveValue / 2;
+}
+
+void s_ProgramSettings::PrepareLogFolder()
+{
+    const auto create = [this] { return bool(platform::MakeFolders(platform::MapStoredPath(m_csLogSavePath__))); };
+    m_csLogSavePath__.replace(QRegularExpression(R"(([/\\])\1+)"), R"(\1)");
+    if (m_csLogSavePath__.isEmpty() || !create()) {
+        m_csLogSavePath__ = GetDefaultLogFolder();
+        create();
+    }
 }
 
 void s_ProgramSettings::SetBalancePeriod(qint32 period)

@@ -106,6 +106,7 @@ struct ResettableSettings {
 /// The settings of one workstation. A plain value that belongs to the GUI thread: workers get copies of what they need.
 struct s_ProgramSettings : ResettableSettings {
     static constexpr quint32 kDefaultLogRemainder = 100000;
+    static constexpr int kLogFolderLength = 260;
     static constexpr quint16 kDefaultTunnelPort = 11965;
     static constexpr quint16 kDefaultTunnelClientPort = 3051;
     static constexpr auto kDefaultNetworkPort = "4444";
@@ -172,6 +173,10 @@ struct s_ProgramSettings : ResettableSettings {
     quint32 SetLogLimit(quint32 rows, bool dryRun = false);
     /// Derives the auto-save row from the limit. A remainder that is not below that row becomes half of it.
     void UpdateLogAutoSave(quint32 requestedRemainder = kDefaultLogRemainder);
+
+    /// Frees the log folder's text of doubled separators and creates the folder. One that cannot be created gives way
+    /// to the default folder.
+    void PrepareLogFolder();
 
     void SetBalancePeriod(qint32 period);
 

@@ -3,6 +3,7 @@
 #include "station/editors/settings/settings_windows.h"
 #include "station/widgets/form_dialog.h"
 
+class QTabWidget;
 class StationRuntime;
 
 /// "СПРАВОЧНИКИ": the station's settings and its small reference tables, one tab each. Which tabs there are depends on
@@ -18,4 +19,10 @@ public:
     enum class Mode { AllSettings, DatabaseOperations };
 
     CProp_ertiesTabDialog(QWidget* parent, StationRuntime& runtime, SettingsWindows& windows, Mode mode);
+
+    /// Not while a page waits for a long operation.
+    void reject() override;
+
+private:
+    QTabWidget* m_tabs;
 };

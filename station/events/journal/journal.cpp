@@ -1,6 +1,7 @@
 #include "station/events/journal/journal.h"
 
 #include "common/tick_timer.h"
+#include "platform/clock.h"
 #include "station/core/codec/lz.h"
 #include "station/core/operator_interface.h"
 #include "station/database/station_state.h"
@@ -191,6 +192,19 @@ Result<bool> Journal::Acknowledge(const Acknowledgement& acknowledgement)
     } catch (const DatabaseError& error) {
         return Failure{error.Text()};
     }
+}
+
+Status Journal::AcknowledgeAllByForce(quint16 operatorNumber)
+{
+    const Status status = TryDatabase([&] {
+        m_state.m_db.Execute(
+            "update MESS_LOG set MESS_LOG_EDITING_UTC=?, QUIT_DATE=?, QUIT_REASON=?, OPERID=? where QUIT_REASON=?",
+            {m_data.m_db_changes_list.acknowledgements.NextChangeTime(), platform::LocalNow(), kQuitForced,
+             operatorNumber, kQuitAwaited});
+    });
+    if (status)
+        safe_LoadNewWatcherMessagesFromBase();
+    return status;
 }
 
 void Journal::CorrectRedLamps()

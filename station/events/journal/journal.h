@@ -29,6 +29,8 @@ public:
 
     /// Acknowledges a row that still waits, in the database and then in memory. False when it no longer waited.
     Result<bool> Acknowledge(const Acknowledgement& acknowledgement);
+    /// Marks every row of MESS_LOG that still waits as acknowledged by force, and takes that over.
+    Status AcknowledgeAllByForce(quint16 operatorNumber);
     /// Puts out the red lamps of objects whose waiting rows have left the journal. Call it twice a second.
     void CorrectRedLamps();
 

@@ -9,7 +9,9 @@ namespace {
 
 constexpr int kLeapYear = 2000;
 constexpr int kRegionLength = 3;
-constexpr int kLargestInt = std::numeric_limits<int>::max();
+// Devices report their group, and take their number, as 16 bits.
+constexpr int kLastGroupId = std::numeric_limits<quint16>::max();
+constexpr int kLargestShift = std::numeric_limits<qint16>::max();
 constexpr int kTextDialogWidth = 480;
 constexpr int kMultiLineHeight = 580;
 constexpr auto kApply = "Применить (Enter)";
@@ -49,8 +51,8 @@ bool CEnter_HolidayDateDialog::Apply()
 }
 
 CEnter_NumberShiftDialog::CEnter_NumberShiftDialog(QWidget* parent, int groupId, int shift, const QString& region)
-    : FormDialog(parent, "numberShift", "Ввод смещения"), m_groupId(new NumberField("groupId", 0, kLargestInt)),
-      m_shift(new NumberField("shift", 0, kLargestInt)), m_region(MakeEdit("region", kRegionLength, region))
+    : FormDialog(parent, "numberShift", "Ввод смещения"), m_groupId(new NumberField("groupId", 0, kLastGroupId)),
+      m_shift(new NumberField("shift", 0, kLargestShift)), m_region(MakeEdit("region", kRegionLength, region))
 {
     m_groupId->SetValue(groupId);
     m_shift->SetValue(shift);
@@ -64,16 +66,16 @@ bool CEnter_NumberShiftDialog::Apply()
 {
     if (GroupId() == 0)
         return Refuse(m_groupId, "не указан ID группы");
-    for (NumberField* field : {m_groupId, m_shift}) {
+    for (const auto& [field, largest] : {std::pair(m_groupId, kLastGroupId), std::pair(m_shift, kLargestShift)}) {
         if (!field->text().isEmpty() && !field->Value())
-            return Refuse(field, QString("число должно быть от 0 до %1").arg(kLargestInt));
+            return Refuse(field, QString("число должно быть от 0 до %1").arg(largest));
     }
     return true;
 }
 
 CEnterEditDialog::CEnterEditDialog(QWidget* parent, const QRect& screenRect, const QFont& font,
-                                   const QColor& background)
-    : QDialog(parent, Qt::Dialog | Qt::FramelessWindowHint), m_edit(MakeEdit("text"))
+                                   const QColor& background, QLineEdit* edit)
+    : QDialog(parent, Qt::Dialog | Qt::FramelessWindowHint), m_edit(edit)
 {
     setObjectName("inPlaceEdit");
     setGeometry(screenRect);

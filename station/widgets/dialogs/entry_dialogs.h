@@ -45,7 +45,9 @@ class CEnterEditDialog : public QDialog {
     Q_OBJECT
 
 public:
-    CEnterEditDialog(QWidget* parent, const QRect& screenRect, const QFont& font, const QColor& background);
+    /// The dialog becomes the owner of `edit`.
+    CEnterEditDialog(QWidget* parent, const QRect& screenRect, const QFont& font, const QColor& background,
+                     QLineEdit* edit = MakeEdit("text"));
 
     void SetText(const QString& text);
     QString Text() const { return m_edit->text(); }
