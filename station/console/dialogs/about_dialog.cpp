@@ -60,8 +60,8 @@ CAboutDlg::CAboutDlg(QWidget* parent, const StationState& state) : FormDialog(pa
     m_rights->hide();
 
     QPushButton* ok = MakeButton("ok", "OK", [this] { accept(); });
-    Add(Row({MakeButton("help", "Помощь (F1)", [this] { CInfoCopyableDialog(this, ConsoleHelpText()).Run(); }),
-             Stretch{}, ok}));
+    Add(Row(
+        {MakeButton("help", "Помощь", [this] { CInfoCopyableDialog(this, ConsoleHelpText()).Run(); }), Stretch{}, ok}));
     ok->setDefault(true);
     ok->setFocus();
     layout()->setSizeConstraint(QLayout::SetFixedSize);

@@ -73,9 +73,9 @@ QRect CursorRect(const s_LampLayout& layout, quint16 position)
 } // namespace
 
 CNewLampDialog::CNewLampDialog(MessageProcessor& processor, QWidget* parent)
-    : QWidget(parent, Qt::Dialog | Qt::WindowMinimizeButtonHint | Qt::WindowCloseButtonHint), m_processor(processor),
-      m_context(processor.Context()), m_captionTimer([this] { UpdateCaption(); }),
-      m_cursorTimer([this] { CNewLampDialog_FlashLampCursor(); }), m_blinkTimer([this] {
+    : QWidget(parent, Qt::Dialog | Qt::WindowCloseButtonHint), m_processor(processor), m_context(processor.Context()),
+      m_captionTimer([this] { UpdateCaption(); }), m_cursorTimer([this] { CNewLampDialog_FlashLampCursor(); }),
+      m_blinkTimer([this] {
           if (isVisible() && Lamps().mayBlink)
               update();
       })
@@ -286,7 +286,21 @@ bool CNewLampDialog::event(QEvent* event)
 void CNewLampDialog::closeEvent(QCloseEvent* event)
 {
     event->ignore();
-    showMinimized();
+    StepAside();
+}
+
+void CNewLampDialog::StepAside()
+{
+    m_aside = m_aside || isVisible();
+    hide();
+}
+
+bool CNewLampDialog::ComeBack()
+{
+    if (!std::exchange(m_aside, false))
+        return false;
+    show();
+    return true;
 }
 
 void CNewLampDialog::leaveEvent(QEvent*)

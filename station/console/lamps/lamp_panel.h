@@ -17,8 +17,8 @@ class QMenu;
 struct EventContext;
 
 /// The lamp panel: a window with one lamp for each object of this workstation. Made once, hidden; closing it only
-/// minimises it. It follows the `LampsChanged` signals of the processor and the journal by itself, and stores its
-/// layout when it is destroyed, which must be before the processor is.
+/// makes it step aside. It follows the `LampsChanged` signals of the processor and the journal by itself, and stores
+/// its layout when it is destroyed, which must be before the processor is.
 class CNewLampDialog : public QWidget {
     Q_OBJECT
 
@@ -43,6 +43,11 @@ public:
     const s_LampLayout& Layout() const { return m_layout; }
     /// Normalises it and fits the window's width to it.
     void SetLayout(const s_LampLayout& layout);
+
+    /// Hides a visible panel until `ComeBack`. It is not minimised, as that would take the main window along.
+    void StepAside();
+    /// False when it had not stepped aside.
+    bool ComeBack();
 
     void SavePlacement() const;
     /// Does not show the window. False when no place is stored, so that the owner can choose the first one.
@@ -105,6 +110,7 @@ private:
     quint16 m_cursor = 0;
     std::optional<QPoint> m_pointer;
     int m_middlePressScreenY = 0;
+    bool m_aside = false;
     bool m_dragMode = false;
     s_ObjAddr m_dragged;
 

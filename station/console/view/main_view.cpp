@@ -11,7 +11,7 @@
 #include "station/events/message_processor.h"
 #include "station/objects/reference_data.h"
 #include "station/runtime/operations.h"
-#include "station/runtime/parts/data_refresh.h"
+#include "station/runtime/parts/station_network.h"
 #include "station/runtime/shift/operator_shift.h"
 #include "station/runtime/station_runtime.h"
 #include "station/runtime/supervisor.h"
@@ -87,7 +87,7 @@ void CZorvanNView::ConnectJournal()
     connect(&journal, &CWatcherGridModel::LoaderRequested, m_loader.get(), &CLoaderDialog::ShowObject);
     connect(&journal, &CWatcherGridModel::PressedWithoutAcknowledging, this, &CZorvanNView::BringLampsBack);
 
-    connect(&Description(), &ObjectPane::Clicked, this, &CZorvanNView::MoveLampsAside);
+    connect(&Description(), &ObjectPane::Clicked, m_lamps.get(), &CNewLampDialog::StepAside);
     connect(&Description(), &ObjectPane::CallRequested, this,
             [this](const QString& number) { StartConfiguredProgram(m_runtime.Context(), number); });
 }
@@ -103,6 +103,8 @@ void CZorvanNView::ConnectLamps()
 {
     m_lamps->SetConfiguratorBusyTest([this] { return EditingWindow() != nullptr; });
     connect(m_lamps.get(), &CNewLampDialog::ObjectSelected, this, &CZorvanNView::ShowObjectDescription);
+    connect(m_lamps.get(), &CNewLampDialog::LampStatesWanted, &m_runtime.Network(),
+            &StationNetwork::ReportToServerSoon);
     connect(&m_runtime, &StationRuntime::LampsChanged, m_lamps.get(), &CNewLampDialog::CNewLampDialog_RepaintLamps);
 }
 
@@ -179,20 +181,10 @@ void CZorvanNView::PlaceLamps()
     m_lamps->setGeometry(place);
 }
 
-void CZorvanNView::MoveLampsAside()
-{
-    if (!IsReady() || !m_lamps->isVisible())
-        return;
-    m_lamps->showMinimized();
-    m_lampsAside = true;
-    window()->activateWindow();
-}
-
 void CZorvanNView::BringLampsBack()
 {
-    if (!std::exchange(m_lampsAside, false) || !m_lamps->isVisible())
+    if (!IsReady() || !m_lamps->ComeBack())
         return;
-    m_lamps->showNormal();
     window()->activateWindow();
     setFocus();
 }

@@ -68,7 +68,6 @@ private:
     void OnWorkStarted();
     void OnWorkStopping();
     void PlaceLamps();
-    void MoveLampsAside();
     void BringLampsBack();
 
     StationRuntime& m_runtime;
@@ -80,6 +79,5 @@ private:
 
     s_ObjAddr m_selected;
     bool m_lampsPlaced = false;
-    bool m_lampsAside = false;
     bool m_serviceView = false;
 };

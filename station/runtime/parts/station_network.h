@@ -31,6 +31,8 @@ public:
 
     /// On the server, after the journal or the workstations' rights have been saved: the clients reload the journal.
     void NotifyClients() { m_server.SendToAll(e_netcmd_notify); }
+    /// On a client: tells the server now what it has, so that lamp states that differ are sent again.
+    void ReportToServerSoon() { m_digestDue.Start(0ms); }
     /// On a client, brings its copy of a picture up to date under a progress window; elsewhere there is nothing to do.
     /// The reason of a failure is the picture window's caption.
     Status DownloadPicture(s_ObjAddr address, int index);

@@ -221,10 +221,11 @@ TEST_F(LampPanelTest, DraggedLampsKeepTheirNewSlotsAfterARestart)
         EXPECT_EQ(restarted.m_Objects.m_a_ConditionsNP_GetRawPtr(address)->LAMPOS, position);
 }
 
-TEST_F(LampPanelTest, ClosingOnlyMinimises)
+TEST_F(LampPanelTest, AClosedPanelComesBack)
 {
     EXPECT_FALSE(panel.close());
-    EXPECT_TRUE(panel.isMinimized());
+    EXPECT_FALSE(panel.isVisible());
+    EXPECT_TRUE(panel.ComeBack() && panel.isVisible());
 }
 
 TEST(LampGrid, APointLeadsBackToItsSlotAcrossTheGroupGaps)

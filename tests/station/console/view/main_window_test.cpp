@@ -198,9 +198,9 @@ TEST(MainWindow, AClickIntoTheDescriptionMovesTheLampsAsideUntilTheNextJournalCl
     OpenConsole console;
     console.Start();
     QTest::mouseClick(Find<QTextEdit>(console.frame, "objectDescription").viewport(), Qt::LeftButton);
-    EXPECT_TRUE(console.view.Lamps().isMinimized());
+    EXPECT_FALSE(console.view.Lamps().isVisible());
     ClickCell(console.grid, 0, 0);
-    EXPECT_FALSE(console.view.Lamps().isMinimized());
+    EXPECT_TRUE(console.view.Lamps().isVisible());
 }
 
 TEST(MainWindow, ARightClickOpensOnlyTheLinkUnderThePointer)

@@ -1,0 +1,160 @@
+#include "platform/settings_store.h"
+#include "receiver/settings/settings.h"
+#include "station/core/rights/password_hash.h"
+#include "station/core/settings/settings_documents.h"
+#include "station/database/connection.h"
+#include "station/objects/event_codes.h"
+#include "tests/support/free_port.h"
+#include "tests/support/objects/test_station.h"
+#include "tests/support/receiver/device_line.h"
+#include "tests/support/system/running_program.h"
+#include "tests/support/wait_for.h"
+
+#include <QFileInfo>
+
+using testing::ElementsAre;
+
+namespace {
+
+constexpr s_ObjAddr kShop{12, 1};
+
+/// The real receiver and station in one installation. Nobody sits at the console: the chief has no password and worked
+/// last, so the station logs him in by itself.
+class StationProgram : public testing::Test {
+protected:
+    StationProgram()
+    {
+        m_settings.m_chiefPassword = "";
+        m_settings.m_25server_TCP_port = FreePort();
+        m_settings.m_cabinetPort = QString::number(FreePort());
+        m_settings.m_netServerPort = QString::number(FreePort());
+        m_settings.m_IPRecieverDisappMessage = false;
+        m_settings.m_bDontShow_PULT_NE_PODKLU4EN = true;
+        platform::s_RegistryKey(kSettingsStoreKey).WriteDword("LastOperator", kLastOperatorNumber);
+    }
+
+    void StartReceiver()
+    {
+        s_settings settings;
+        settings.station = {"127.0.0.1", m_settings.m_25server_TCP_port};
+        settings.common.fendix4tech_port = 0;
+        settings.common.udp_server[0] = {true, m_devicePort};
+        ASSERT_TRUE(settings.SaveToFile(ConfigJsonPath()));
+        m_receiver.emplace("zorlink");
+        ASSERT_TRUE(WaitFor([&] { return m_receiver->Output().contains("bind - ok"); }));
+    }
+
+    /// Returns once the shift has been journaled.
+    RunningProgram& StartStation(const QString& program = "Zorvan3+")
+    {
+        const auto shifts = m_db.IsOpen() ? CountLogged(kOperShiftTaken) : 0;
+        EXPECT_TRUE(m_settings.SaveLoadJson(true));
+        m_station.emplace(program);
+        const s_DBLocation location = s_DBLocation::Default();
+        if (!m_db.IsOpen() && WaitFor([&] { return QFileInfo::exists(location.path); }, 60s))
+            m_db.Open(location);
+        EXPECT_TRUE(WaitFor([&] { return CountLogged(kOperShiftTaken) > shifts; }, 60s));
+        return *m_station;
+    }
+
+    /// As another workstation's configurator would, while the station is not running.
+    void RegisterShop()
+    {
+        EXPECT_EQ(StartStation().Stop(), 0);
+        StoreTestObject(m_db, kShop);
+    }
+
+    /// True when the receiver has accepted it.
+    bool ReportAlarm(int zone)
+    {
+        const FakeDevice device{.adminpass = kDefaultAdminPassword};
+        const auto answer = DeviceLine(DeviceLine::Kind::Udp, m_devicePort)
+                                .Report(device, PacketFormat::Clocked, {ZoneEvent(kShop.NOMER, kZoneViolated, zone)});
+        return answer && answer->status == 0;
+    }
+
+    std::vector<int> Column(const QString& sql)
+    {
+        std::vector<int> values;
+        for (const Row& row : m_db.Query(sql))
+            values.push_back(row.Int(0));
+        return values;
+    }
+
+    std::vector<int> LoggedCodes() { return Column("select MESS_TYPE from MESS_LOG order by MESSAGE_ID"); }
+    std::ptrdiff_t CountLogged(int code) { return std::ranges::count(LoggedCodes(), code); }
+
+    /// The zones of the shop's alarms that wait for acknowledgement, oldest first.
+    std::vector<int> WaitingAlarms()
+    {
+        return Column("select DATAWORD from MESS_LOG where NOMER=12 and QUIT_REASON=4 order by MESSAGE_ID");
+    }
+
+    bool AwaitWaitingAlarms(std::size_t count)
+    {
+        return WaitFor([&] { return WaitingAlarms().size() >= count; }, 60s);
+    }
+
+    const quint16 m_devicePort = FreePort();
+    s_ProgramSettings m_settings;
+    Database m_db;
+    std::optional<RunningProgram> m_station;
+    std::optional<RunningProgram> m_receiver;
+};
+
+TEST_F(StationProgram, MakesItsDatabaseJournalsItsStartAndStopAndRunsAlone)
+{
+    RunningProgram& station = StartStation();
+    for (const char* edition : {"Zorvan3+", "Zorvan3"}) {
+        RunningProgram second(edition);
+        EXPECT_TRUE(WaitFor([&] { return second.Output().contains("Программа уже запущена"); })) << edition;
+    }
+    EXPECT_EQ(station.Stop(), 0);
+    EXPECT_THAT(LoggedCodes(),
+                ElementsAre(kSysWorkstationStarted, kOperShiftTaken, kOperShiftHandedOver, kSysWorkstationStopped));
+
+    EXPECT_EQ(StartStation("Zorvan3").Stop(), 0);
+    EXPECT_EQ(CountLogged(kSysWorkstationStopped), 2);
+    EXPECT_EQ(RunningProgram("Zorvan3+", platform::InstallationFolder(), {"/stopFireBird"}).AwaitExit(), 0);
+}
+
+TEST_F(StationProgram, AnAlarmTravelsFromItsPacketToTheJournalAndOutlivesAKill)
+{
+    RegisterShop();
+    StartReceiver();
+    StartStation();
+    ASSERT_TRUE(ReportAlarm(5));
+    ASSERT_TRUE(AwaitWaitingAlarms(1));
+
+    m_station->Kill();
+    // The receiver keeps what comes while it has no station.
+    RunEventsFor(500ms);
+    ASSERT_TRUE(ReportAlarm(6));
+    StartStation();
+    ASSERT_TRUE(AwaitWaitingAlarms(2));
+    EXPECT_EQ(m_station->Stop(), 0);
+    EXPECT_THAT(WaitingAlarms(), ElementsAre(5, 6));
+}
+
+TEST_F(StationProgram, TerminatedAtTheLoginItLeavesTheReceiversAlarmsForTheNextStart)
+{
+    RegisterShop();
+    StartReceiver();
+    ASSERT_TRUE(ReportAlarm(7));
+
+    m_db.Execute("update OPERS set PASSWORD_HASH=?", {HashPassword("1")});
+    const auto attachments = [&] {
+        return m_db.QueryInt("select count(*) from MON$ATTACHMENTS where MON$SYSTEM_FLAG=0");
+    };
+    m_station.emplace("Zorvan3+");
+    ASSERT_TRUE(WaitFor([&] { return attachments() > 1; }));
+    RunEventsFor(2s);
+    EXPECT_EQ(m_station->Stop(), 0);
+    EXPECT_EQ(CountLogged(kOperShiftTaken), 1);
+
+    m_db.Execute("update OPERS set PASSWORD_HASH=null, OPERPASSWORD=''");
+    StartStation();
+    EXPECT_TRUE(AwaitWaitingAlarms(1));
+}
+
+} // namespace
