@@ -142,6 +142,19 @@ void CZV3ObjectsList::m_a_ConditionsNP_clear_objects_and_lamps_too()
     m_count = 0;
 }
 
+bool CZV3ObjectsList::CopyLiveState(s_ObjAddr from, s_ObjAddr to)
+{
+    const Entry* source = Find(from);
+    Entry* target = Find(to);
+    if (!source || !target)
+        return false;
+    target->object.Live() = source->object.Live();
+    target->object.m_ParentObject = {};
+    target->object.m_JoinedChildren.clear();
+    target->timers = source->timers;
+    return true;
+}
+
 bool CZV3ObjectsList::m_a_ConditionsNP_OLDNET_MsrvTSR_SetCoord(s_ObjAddr key, float latitude, float longitude)
 {
     Entry* entry = Find(key);

@@ -49,6 +49,9 @@ public:
     /// Also unlinks it from its parent and its children.
     void m_a_ConditionsNP_deleteObjectAndLamp(s_ObjAddr key, bool alsoSnapshot);
     void m_a_ConditionsNP_clear_objects_and_lamps_too();
+    /// For a renumbering: gives the object `to` the alarms, lamp and timers of `from`. Joined objects are linked by
+    /// number, so their links stay behind. False when either object is missing.
+    bool CopyLiveState(s_ObjAddr from, s_ObjAddr to);
 
     /// False when there is no such object.
     bool m_a_ConditionsNP_OLDNET_MsrvTSR_SetCoord(s_ObjAddr key, float latitude, float longitude);

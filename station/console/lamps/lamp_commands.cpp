@@ -140,8 +140,7 @@ void ObjectCommands::ClearImeis() const
         ObjImei_SaveToBase(db, m_address, {});
         // The stamp makes the other workstations, and above all the server, forget the list too.
         db.Execute("update OBJECTS set LASTCHANGETIME_UTC=? where NOMER=? and RAZDEL=?",
-                   {m_context.data.m_db_changes_list[WatchedTable::Objects].NextChangeTime(), m_address.NOMER,
-                    m_address.RAZDEL});
+                   {NextChangeTimeInBase(db, WatchedTable::Objects), m_address.NOMER, m_address.RAZDEL});
     });
     if (Report(m_context, stored, "Не удалось сбросить imei."))
         Object()->m_CItemsList_IMEI_OF_OBJECT.clear();

@@ -61,22 +61,26 @@ SlotMap SlotsOf(const LampPositions& positions)
 }
 
 /// Adds the lowest free slots for the objects that stand nowhere, or on a slot that `moves` gives to another.
-LampPositions WithEveryObjectPlaced(const CZV3ObjectsList& objects, LampPositions moves)
+LampPositions WithEveryObjectPlaced(const ReferenceData& data, quint8 workstation, LampPositions moves)
 {
     SlotMap used = SlotsOf(moves);
-    std::vector<s_ObjAddr> unplaced;
-    for (const s_ObjAddr key : objects.m_a_ConditionsNP_GetSortedNPs_notfast()) {
-        if (moves.contains(key))
-            continue;
-        const auto position = objects.m_a_ConditionsNP_GetRawPtr(key)->LAMPOS;
-        if (position && !used.IsTaken(*position))
-            used.Take(*position);
-        else
-            unplaced.push_back(key);
-    }
-    for (const s_ObjAddr key : unplaced) {
-        if (const auto slot = used.TakeLowest())
-            moves[key] = *slot;
+    const std::vector<s_ObjAddr> keys = data.m_Objects.m_a_ConditionsNP_GetSortedNPs_notfast();
+    // The lamps on the panel choose first, or a new one would land behind all objects of the other workstations.
+    for (const bool shown : {true, false}) {
+        std::vector<s_ObjAddr> unplaced;
+        for (const s_ObjAddr key : keys) {
+            if (moves.contains(key) || data.IsObjectOfWorkstation(key, workstation) != shown)
+                continue;
+            const auto position = data.m_Objects.m_a_ConditionsNP_GetRawPtr(key)->LAMPOS;
+            if (position && !used.IsTaken(*position))
+                used.Take(*position);
+            else
+                unplaced.push_back(key);
+        }
+        for (const s_ObjAddr key : unplaced) {
+            if (const auto slot = used.TakeLowest())
+                moves[key] = *slot;
+        }
     }
     return moves;
 }
@@ -116,38 +120,54 @@ void ReplacePosition(Database& db, TimeKey changeTime, s_ObjAddr address, quint8
                {address.NOMER, address.RAZDEL, workstation, position, changeTime});
 }
 
+/// Stores `moves`, unless the table gives the new slot of `address` to an object that is not among them.
+Status StoreMoveToFreeSlot(Database& db, TimeKey now, quint8 workstation, s_ObjAddr address, const LampPositions& moves)
+{
+    bool isFree = false;
+    const Status written = TryDatabase([&] {
+        Transaction transaction(db);
+        for (const auto& [key, position] : moves) {
+            if (key != address)
+                ReplacePosition(db, now, key, workstation, position);
+        }
+        isFree = CNewLampDialog_SaveObjectLAMPOS_to_base__notrans_THROWS(db, now, address, workstation,
+                                                                         moves.at(address), false);
+        if (isFree)
+            transaction.Commit();
+    });
+    if (written && !isFree)
+        return Failure{"Это место занято другой лампой"};
+    return written;
+}
+
 } // namespace
 
-std::optional<quint16> CNewLampDialog_GetFstEmptyLampPosFromX__notfast(const CZV3ObjectsList& objects, quint16 start)
+std::optional<quint16> CNewLampDialog_GetFstEmptyLampPosFromX__notfast(const ReferenceData& data, quint8 workstation,
+                                                                       quint16 start)
 {
-    return SlotsOf(CurrentPositions(objects)).FirstFreeFrom(start);
+    LampPositions shown = CurrentPositions(data.m_Objects);
+    std::erase_if(shown, [&](const auto& lamp) { return !data.IsObjectOfWorkstation(lamp.first, workstation); });
+    return SlotsOf(shown).FirstFreeFrom(start);
 }
 
 Status m_a_LampPoses_SetObjectPos(ReferenceData& data, StationState& state, s_ObjAddr address, quint16 target,
                                   bool save)
 {
-    CObjectCondition* object = data.m_Objects.m_a_ConditionsNP_GetRawPtr(address);
+    const CObjectCondition* object = data.m_Objects.m_a_ConditionsNP_GetRawPtr(address);
     if (!object)
         return Failure{"Объект не найден"};
     if (object->LAMPOS == target)
         return {};
-    const auto slot = CNewLampDialog_GetFstEmptyLampPosFromX__notfast(data.m_Objects, target);
+    const auto slot = CNewLampDialog_GetFstEmptyLampPosFromX__notfast(data, state.Workstation(), target);
     if (!slot)
         return Failure{"Нет свободного места для лампы"};
 
-    if (save) {
-        bool stored = false;
-        const Status written = TryTransaction(state.m_db, [&] {
-            stored = CNewLampDialog_SaveObjectLAMPOS_to_base__notrans_THROWS(state.m_db, ChangeTime(data), address,
-                                                                             state.Workstation(), *slot, false);
-        });
-        if (!written)
-            return written;
-        if (!stored)
-            return Failure{"Это место занято другой лампой"};
-    }
-    object->LAMPOS = slot;
-    return {};
+    const LampPositions moves = WithEveryObjectPlaced(data, state.Workstation(), {{address, *slot}});
+    const Status stored =
+        save ? StoreMoveToFreeSlot(state.m_db, ChangeTime(data), state.Workstation(), address, moves) : Status();
+    if (stored)
+        SetInMemory(data.m_Objects, moves);
+    return stored;
 }
 
 Status LampsMenu_ExchangeLampsPoses(ReferenceData& data, StationState& state, quint16 first, quint16 second)
@@ -170,7 +190,7 @@ Status CNewLampDialog_SortLampPosesAscending(ReferenceData& data, StationState& 
         if (next < kSlotCount && data.IsObjectOfWorkstation(key, state.Workstation()))
             moves[key] = quint16(next);
     }
-    return MoveLamps(data, state, WithEveryObjectPlaced(data.m_Objects, moves));
+    return MoveLamps(data, state, WithEveryObjectPlaced(data, state.Workstation(), moves));
 }
 
 Status LampsMenu_AskLampsPositionsFromServer(ReferenceData& data, StationState& state)
@@ -186,7 +206,7 @@ Status LampsMenu_AskLampsPositionsFromServer(ReferenceData& data, StationState& 
                                    moves[key] = quint16(row.Int("LAMPOS"));
                            });
     });
-    return read ? MoveLamps(data, state, WithEveryObjectPlaced(data.m_Objects, moves)) : read;
+    return read ? MoveLamps(data, state, WithEveryObjectPlaced(data, state.Workstation(), moves)) : read;
 }
 
 Status m_a_LampPoses_SetNewDataLoadedFromDB_correctPoses(ReferenceData& data, StationState& state,
@@ -200,8 +220,12 @@ Status m_a_LampPoses_SetNewDataLoadedFromDB_correctPoses(ReferenceData& data, St
     SetInMemory(objects, loaded.positions);
 
     // An object without a lamp could raise an alarm unseen, so memory does not wait for the database here.
-    const LampPositions placed = WithEveryObjectPlaced(objects, {});
+    LampPositions placed = WithEveryObjectPlaced(data, state.Workstation(), {});
     SetInMemory(objects, placed);
+    for (const s_ObjAddr key : loaded.renumberedObjects) {
+        if (const CObjectCondition* object = objects.m_a_ConditionsNP_GetRawPtr(key); object && object->LAMPOS)
+            placed[key] = *object->LAMPOS;
+    }
 
     if (placed.empty() && loaded.deletedObjects.empty())
         return {};

@@ -15,11 +15,13 @@ class StationState;
 
 // Every workstation keeps its own slot on the lamp panel for each object, shown there or not: WS_LAM_POS in the
 // database, `LAMPOS` in memory. The operations change both; the caller repaints, and tells the operator of a failure.
+// The slot of an object that is not shown counts as free: that object makes way.
 
 using LampPositions = std::map<s_ObjAddr, quint16>;
 
 /// The first free slot from `start`, going on from 0 after the last; nothing when all are taken.
-std::optional<quint16> CNewLampDialog_GetFstEmptyLampPosFromX__notfast(const CZV3ObjectsList& objects, quint16 start);
+std::optional<quint16> CNewLampDialog_GetFstEmptyLampPosFromX__notfast(const ReferenceData& data, quint8 workstation,
+                                                                       quint16 start);
 
 /// Moves a lamp to `target` or to the first free slot after it; without `save` only in memory.
 Status m_a_LampPoses_SetObjectPos(ReferenceData& data, StationState& state, s_ObjAddr address, quint16 target,
@@ -36,6 +38,7 @@ struct ReloadedLamps {
     LampPositions positions;
     std::set<s_ObjAddr> deletedPositions;
     std::set<s_ObjAddr> deletedObjects;
+    std::set<s_ObjAddr> renumberedObjects; ///< New addresses, whose slots so far are only in memory.
 };
 
 /// Applies it, and gives every object that is left without a slot the first free one. Such an object has its lamp

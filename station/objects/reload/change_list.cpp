@@ -15,6 +15,12 @@ void ChangeList_CheckOneOutput(ChangeCounter& counter, const Row& row, const QSt
 
 } // namespace
 
+TimeKey NextChangeTimeInBase(Database& db, WatchedTable table)
+{
+    const QString name = kChangeTrackedTables[static_cast<int>(table)];
+    return ChangeCounter{db.QueryInt("select max(LASTCHANGETIME_UTC) from " + name)}.NextChangeTime();
+}
+
 void ChangeList::ResetCounters()
 {
     newMessages = {};

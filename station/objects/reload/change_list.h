@@ -41,6 +41,10 @@ enum class WatchedTable {
 };
 constexpr int kWatchedTableCount = 18;
 
+/// The change time for an edit: newer than every row of the table, even when this computer's clock is slow and it has
+/// not yet loaded what others wrote. Throws DatabaseError.
+TimeKey NextChangeTimeInBase(Database& db, WatchedTable table);
+
 /// The poll sets the marks; the reload clears those of the tables, and the journal's loader its own two.
 struct ChangeList {
     bool fullReload = false;        ///< Set by the start around its first reload.

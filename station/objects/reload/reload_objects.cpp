@@ -24,6 +24,37 @@ void CZorvanNView_Read_t_OBJECT(ReloadPass& pass, const Row& row, s_ObjAddr key)
     }
 }
 
+/// The rows that share one change time.
+struct ObjectEdit {
+    std::vector<s_ObjAddr> deleted;
+    std::vector<s_ObjAddr> written;
+
+    /// Nothing else leaves one deletion marker and one live row with the same time.
+    bool IsRenumbering() const { return deleted.size() == 1 && written.size() == 1; }
+};
+
+/// An object that another workstation has renumbered must stay armed, and in alarm if it was.
+void FollowRenumbering(ReloadPass& pass, s_ObjAddr from, s_ObjAddr to)
+{
+    CZV3ObjectsList& objects = pass.data.m_Objects;
+    s_ObjTimers& timers = *objects.m_a_ObjTimers_GetRawPtr(to);
+    const ObjectIntervals stored = timers.Intervals();
+    if (!objects.CopyLiveState(from, to))
+        return;
+    timers.SetIntervals(stored, true);
+    pass.renumberedObjects.insert(to);
+}
+
+void RemoveDeletedObjects(ReloadPass& pass, const ObjectEdit& edit)
+{
+    if (edit.IsRenumbering() && !pass.IsFull())
+        FollowRenumbering(pass, edit.deleted.front(), edit.written.front());
+    for (const s_ObjAddr key : edit.deleted) {
+        pass.data.m_Objects.m_a_ConditionsNP_deleteObjectAndLamp(key, true);
+        pass.deletedObjects.insert(key);
+    }
+}
+
 /// A failure is not the end: lamps that are left without a position get the first free ones.
 void SeedLampPositions(ReloadPass& pass)
 {
@@ -51,25 +82,29 @@ void Reload_Objects(ReloadPass& pass)
     // A child may come after its parent, so the links wait for the last row.
     const auto link = qScopeGuard([&] { objects.ResolveJoinedObjects(); });
     std::set<s_ObjAddr> reloaded;
+    std::map<TimeKey, ObjectEdit> edits;
     qint64 done = 0;
     db.ForEach("select * from pr_GET_LASTCHA_OBJECTZ (?)", {counter.value}, [&](const Row& row) {
         pass.anyObjectRead = true;
         pass.data.m_ObjectsChangedByReload = true;
-        counter.Raise(row.Int64("LASTCHANGETIME_UTC"));
+        const TimeKey changeTime = row.Int64("LASTCHANGETIME_UTC");
+        counter.Raise(changeTime);
         const s_ObjAddr key = ValidAddressOfRow(row);
         if (key.IsNull())
             return;
 
         if (row.Bool("DELETED_MARK", true)) {
-            objects.m_a_ConditionsNP_deleteObjectAndLamp(key, true);
-            pass.deletedObjects.insert(key);
+            edits[changeTime].deleted.push_back(key);
         } else {
             CZorvanNView_Read_t_OBJECT(pass, row, key);
             reloaded.insert(key);
+            edits[changeTime].written.push_back(key);
         }
         pass.SetPercent(int(done++ * 100 / std::max<qint64>(total, 1)));
     });
 
+    for (const auto& [changeTime, edit] : edits)
+        RemoveDeletedObjects(pass, edit);
     LoadItemLists(db, objects, reloaded);
     counter.changed = false;
     pass.SetPercent(100);
@@ -83,7 +118,9 @@ void Reload_LampPositions(ReloadPass& pass)
     // The poll looks at the rows of all workstations, so the counter must pass those of the others too.
     const qint64 newest = pass.state.m_db.QueryInt("select max(LASTCHANGETIME_UTC) from WS_LAM_POS");
 
-    ReloadedLamps loaded{.positions = {}, .deletedPositions = {}, .deletedObjects = pass.deletedObjects};
+    ReloadedLamps loaded;
+    loaded.deletedObjects = pass.deletedObjects;
+    loaded.renumberedObjects = pass.renumberedObjects;
     const QString ownRows = QString("and WS = %1").arg(int{pass.state.Workstation()});
     pass.ForEachChangedRow(WatchedTable::LampPositions, "NOMER, RAZDEL, LAMPOS", ownRows,
                            [&](const Row& row, bool deleted) {

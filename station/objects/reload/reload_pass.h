@@ -15,6 +15,7 @@ struct ReloadPass {
 
     bool anyObjectRead = false;
     std::set<s_ObjAddr> deletedObjects = {};
+    std::set<s_ObjAddr> renumberedObjects = {}; ///< By their new addresses.
 
     bool IsFull() const { return changes.fullReload; }
     bool IsDue(WatchedTable table) const { return IsFull() || changes[table].changed; }

@@ -1,8 +1,8 @@
 #include "station/objects/storage/bulk_edit.h"
 
-#include "station/core/time_key.h"
 #include "station/database/connection.h"
 #include "station/objects/record/feedback_props.h"
+#include "station/objects/reload/change_list.h"
 
 namespace {
 
@@ -49,6 +49,6 @@ void ApplyBulkEdit(Database& db, const BulkEdit& edit)
                        .arg(table, column),
                    {~bit, edit.value != 0 ? bit : 0});
     }
-    db.Execute("update OBJECTS set LASTCHANGETIME_UTC=?", {GetUtcNowTimeKey()});
+    db.Execute("update OBJECTS set LASTCHANGETIME_UTC=?", {NextChangeTimeInBase(db, WatchedTable::Objects)});
     transaction.Commit();
 }

@@ -13,6 +13,13 @@ constexpr qint64 kLargestFile = 16 * 1024 * 1024;
 
 enum class RowState { Present = 0, Deleted = 1 };
 
+/// One edit may write both tables.
+TimeKey ChangeTime(Database& db)
+{
+    return std::max(NextChangeTimeInBase(db, WatchedTable::EventCodes),
+                    NextChangeTimeInBase(db, WatchedTable::UserDevices));
+}
+
 void WriteSignalRow(Database& db, quint16 deviceType, const s_EventCodeEntry& signal, RowState state, TimeKey changed)
 {
     const quint16 key = signal.key.GetValue();
@@ -57,7 +64,7 @@ std::optional<DeviceTypeFile> DeviceFromXmlFile(const QString& path)
 Status SaveContactIdSignal(Database& db, ReferenceData& data, quint16 deviceType, const s_EventCodeEntry& signal)
 {
     const Status saved =
-        TryTransaction(db, [&] { WriteSignalRow(db, deviceType, signal, RowState::Present, GetUtcNowTimeKey()); });
+        TryTransaction(db, [&] { WriteSignalRow(db, deviceType, signal, RowState::Present, ChangeTime(db)); });
     if (saved)
         data.m_EventCodes.Put(signal, deviceType, true);
     return saved;
@@ -66,7 +73,7 @@ Status SaveContactIdSignal(Database& db, ReferenceData& data, quint16 deviceType
 Status DeleteContactIdSignal(Database& db, ReferenceData& data, quint16 deviceType, const s_EventCodeEntry& signal)
 {
     const Status deleted =
-        TryTransaction(db, [&] { WriteSignalRow(db, deviceType, signal, RowState::Deleted, GetUtcNowTimeKey()); });
+        TryTransaction(db, [&] { WriteSignalRow(db, deviceType, signal, RowState::Deleted, ChangeTime(db)); });
     if (deleted)
         data.m_EventCodes.EraseByKey(deviceType, signal.key);
     return deleted;
@@ -76,7 +83,7 @@ Status AddUserDeviceType(Database& db, ReferenceData& data, const DeviceTypeFile
 {
     const quint16 number = type.device.DEVICE_TYPE;
     const Status added = TryTransaction(db, [&] {
-        const TimeKey now = GetUtcNowTimeKey();
+        const TimeKey now = ChangeTime(db);
         WriteTypeRow(db, type.device, RowState::Present, now);
         for (const auto& [key, signal] : type.codes)
             WriteSignalRow(db, number, signal, RowState::Present, now);
@@ -96,7 +103,7 @@ Status SaveUserDeviceTypeProperties(Database& db, ReferenceData& data, const s_D
     const Status saved = TryTransaction(db, [&] {
         rows = db.Execute("update DEVICESOFUSER set LASTCHANGETIME_UTC=?, M_DECR_ZONE_NUM=? "
                           "where DEVICE_TYPE=? and DELETED_MARK=0",
-                          {GetUtcNowTimeKey(), device.M_DECR_ZONE_NUM, device.DEVICE_TYPE});
+                          {ChangeTime(db), device.M_DECR_ZONE_NUM, device.DEVICE_TYPE});
     });
     if (!saved)
         return saved;
@@ -109,7 +116,7 @@ Status SaveUserDeviceTypeProperties(Database& db, ReferenceData& data, const s_D
 Status DeleteUserDeviceType(Database& db, ReferenceData& data, quint16 deviceType)
 {
     const Status deleted = TryTransaction(db, [&] {
-        const TimeKey now = GetUtcNowTimeKey();
+        const TimeKey now = ChangeTime(db);
         // One row without a code stands for all of the type's signals.
         db.Execute("delete from POINTID_ALT where DEVTYPE=?", {deviceType});
         db.Execute("insert into POINTID_ALT (DELETED_MARK, LASTCHANGETIME_UTC, DEVTYPE) values (?,?,?)",

@@ -36,14 +36,12 @@ private:
     StationState& m_state;
     CZV3ObjectsList& m_objects;
     const s_ObjEditRequest& m_request;
-    const TimeKey m_changeTime;
     ObjectConfig m_config;
     std::optional<quint16> m_lampPosition;
 };
 
 ObjectSave::ObjectSave(ReferenceData& data, StationState& state, const s_ObjEditRequest& request)
-    : m_data(data), m_state(state), m_objects(data.m_Objects), m_request(request),
-      m_changeTime(data.m_db_changes_list[WatchedTable::Objects].NextChangeTime()), m_config(request.m_Object.Config())
+    : m_data(data), m_state(state), m_objects(data.m_Objects), m_request(request), m_config(request.m_Object.Config())
 {
     // By this time the fire-monitoring exchange finds the objects that it has to send again.
     if (!m_config.m_bFireMonAbsent)
@@ -74,19 +72,19 @@ std::optional<Notice> ObjectSave::Store()
     const ObjectEditOperation operation = m_request.m_Operation;
     try {
         Transaction transaction(db);
+        const TimeKey changeTime = NextChangeTimeInBase(db, WatchedTable::Objects);
         if ((operation == Add || operation == Delete) && !Objects_TouchOrDeleteInBase(db, m_request.m_Addr))
             return FailureNotice(kCancelledText, 2430);
         if (operation == Renumber && !RenumberInBase())
             return FailureNotice(kCancelledText, 2630);
 
         if (operation == Delete || operation == Renumber) {
-            // The deletion marker too must be newer than all that is loaded, even when this computer's clock is slow.
-            db.Execute("update OBJECTS set LASTCHANGETIME_UTC = maxvalue(LASTCHANGETIME_UTC, ?) "
-                       "where NOMER = ? and RAZDEL = ?",
-                       {m_changeTime, m_request.m_OldAddr.NOMER, m_request.m_OldAddr.RAZDEL});
+            // The other workstations know a renumbering by the marker and the moved row having the same time.
+            db.Execute("update OBJECTS set LASTCHANGETIME_UTC = ? where NOMER = ? and RAZDEL = ?",
+                       {changeTime, m_request.m_OldAddr.NOMER, m_request.m_OldAddr.RAZDEL});
         }
         if (operation != Delete)
-            WriteObjectToBase(db, m_request.m_Addr, m_config, m_request.m_Timers, m_changeTime);
+            WriteObjectToBase(db, m_request.m_Addr, m_config, m_request.m_Timers, changeTime);
         transaction.Commit();
         return std::nullopt;
     } catch (const DatabaseError& error) {
@@ -97,15 +95,8 @@ std::optional<Notice> ObjectSave::Store()
 
 void ObjectSave::MoveLiveState()
 {
-    CObjectCondition& moved = *m_objects.m_a_ConditionsNP_EnsureObjectToBeInArrays(m_request.m_Addr, true);
-    const CObjectCondition* old = m_objects.m_a_ConditionsNP_GetRawPtr(m_request.m_OldAddr);
-    if (!old)
-        return;
-    moved.Live() = old->Live();
-    // Objects are joined by number, so these links are made anew.
-    moved.m_ParentObject = {};
-    moved.m_JoinedChildren.clear();
-    *m_objects.m_a_ObjTimers_GetRawPtr(m_request.m_Addr) = *m_objects.m_a_ObjTimers_GetRawPtr(m_request.m_OldAddr);
+    m_objects.m_a_ConditionsNP_EnsureObjectToBeInArrays(m_request.m_Addr, true);
+    m_objects.CopyLiveState(m_request.m_OldAddr, m_request.m_Addr);
     m_objects.m_a_ConditionsNP_deleteObjectAndLamp(m_request.m_OldAddr, true);
 }
 
@@ -119,7 +110,7 @@ void ObjectSave::ApplyToList()
         return;
     }
 
-    if (operation == Renumber)
+    if (operation == Renumber && address != m_request.m_OldAddr)
         MoveLiveState();
     CObjectCondition& object = *m_objects.m_a_ConditionsNP_EnsureObjectToBeInArrays(address, operation == Add);
     object.Config() = m_config;

@@ -160,8 +160,7 @@ Status m_a_SendWays_SaveToBase(Database& db, s_SendWaysSetts& list)
 {
     s_SendWaysSetts saved = list;
     const Status status = TryTransaction(db, [&] {
-        const TimeKey now =
-            ChangeCounter{db.QueryInt("select max(LASTCHANGETIME_UTC) from SMSWAYS_LIST")}.NextChangeTime();
+        const TimeKey now = NextChangeTimeInBase(db, WatchedTable::SendWays);
         auto lastOrder = qint32(db.QueryInt("select max(M_WEAK_ORDER) from SMSWAYS_LIST"));
         const std::set<QUuid> stored = DeleteWaysNotIn(db, saved, now);
         for (auto& [guid, way] : saved) {

@@ -47,16 +47,19 @@ struct LampPositionsTest : testing::Test {
 
 TEST_F(LampPositionsTest, LampsMoveWithoutEverSharingASlot)
 {
-    EXPECT_EQ(Positions(server), Arrangement(0, 3, 2, 1));
+    // The object that is not shown has made way for each new lamp.
+    EXPECT_EQ(Positions(server), Arrangement(0, 2, 1, 3));
 
-    ASSERT_TRUE(LampsMenu_ExchangeLampsPoses(data, state, 3, 0));
-    ASSERT_TRUE(LampsMenu_ExchangeLampsPoses(data, state, 65535, 2));
+    ASSERT_TRUE(LampsMenu_ExchangeLampsPoses(data, state, 2, 0));
+    ASSERT_TRUE(LampsMenu_ExchangeLampsPoses(data, state, 65535, 1));
     EXPECT_FALSE(LampsMenu_ExchangeLampsPoses(data, state, 40, 41));
-    EXPECT_EQ(Positions(server), Arrangement(3, 0, 65535, 1));
+    EXPECT_EQ(Positions(server), Arrangement(2, 0, 65535, 3));
 
     ASSERT_TRUE(m_a_LampPoses_SetObjectPos(data, state, kControlPanelAddr, 65535));
     server.Reload();
-    EXPECT_EQ(Positions(server), Arrangement(2, 0, 65535, 1));
+    EXPECT_EQ(Positions(server), Arrangement(1, 0, 65535, 3));
+    ASSERT_TRUE(m_a_LampPoses_SetObjectPos(data, state, kControlPanelAddr, 3));
+    EXPECT_EQ(Positions(server), Arrangement(3, 0, 65535, 1));
 
     ASSERT_TRUE(CNewLampDialog_SortLampPosesAscending(data, state));
     EXPECT_EQ(Positions(server), Arrangement(2, 0, 1, 3));
@@ -101,7 +104,7 @@ TEST_F(LampPositionsTest, ServerWithoutPositionsTakesThoseOfEarlierVersions)
     server.db.Execute("update OBJECTS set LAMP_POS = 100 + NOMER where NOMER < 3");
     data.m_Objects.m_a_ConditionsNP_clear_objects_and_lamps_too();
     ASSERT_TRUE(LoadAllReferenceData(data, state, server.ui));
-    EXPECT_EQ(Positions(server), Arrangement(1, 101, 500, 0));
+    EXPECT_EQ(Positions(server), Arrangement(0, 101, 500, 1));
 }
 
 } // namespace

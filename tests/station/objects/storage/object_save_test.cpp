@@ -100,6 +100,50 @@ TEST_F(ObjectSaveTest, AlarmThatArrivesWhileTheCardIsOpenSurvivesSaveRenumbering
     EXPECT_EQ(m_a_ObjPict_ReadFileToVector(kMoved, 1), "plan");
 }
 
+TEST_F(ObjectSaveTest, ObjectThatAClientRenumbersStaysArmedOnTheServer)
+{
+    const TestClock clock;
+    CObjectCondition& shop = server.AddObject(kShop);
+    ASSERT_TRUE(m_a_LampPoses_SetObjectPos(server.data, server.state, kShop, 77));
+    shop.m_bIsArmed = true;
+    shop.ma_AZM = 0x4;
+    server.data.m_Objects.m_a_ObjTimers_GetRawPtr(kShop)->reglament.SetIntervalMinutes(true, 60, false);
+    const ObjectLiveState live = shop.Live();
+
+    client.Reload();
+    s_ObjEditRequest card = Card(client, Renumber);
+    card.m_Addr = kMoved;
+    card.m_Timers = kSampleIntervals;
+    ASSERT_TRUE(Save(client, card));
+    server.Reload();
+    EXPECT_FALSE(server.Object(kShop));
+    EXPECT_EQ(server.Object(kMoved)->Live(), live);
+    EXPECT_EQ(server.data.m_Objects.m_a_ObjTimers_GetRawPtr(kMoved)->Intervals(), kSampleIntervals);
+    EXPECT_TRUE(server.data.m_Objects.m_a_ObjTimers_GetIsReglamentNow(kMoved));
+    EXPECT_EQ(server.db.QueryInt("select LAMPOS from WS_LAM_POS where WS = 1 and NOMER = 15"), 77);
+
+    // A deletion and an addition are no renumbering, even within one millisecond.
+    ASSERT_TRUE(Save(client, Card(client, Delete, kMoved)));
+    ASSERT_TRUE(Save(client, Card(client, Add)));
+    server.Reload();
+    EXPECT_FALSE(server.Object(kShop)->m_bIsArmed);
+}
+
+TEST_F(ObjectSaveTest, EditFromAWorkstationWithASlowClockIsRead)
+{
+    server.AddObject(kShop);
+    client.Reload();
+    // Written an hour ahead of the client's clock, and so far loaded only by the server.
+    server.db.Execute("update OBJECTS set LASTCHANGETIME_UTC = LASTCHANGETIME_UTC + 10000000");
+    server.Reload();
+
+    s_ObjEditRequest card = Card(client, Change);
+    card.m_Object.NAME = "Склад";
+    ASSERT_TRUE(Save(client, card));
+    server.Reload();
+    EXPECT_EQ(server.Object(kShop)->NAME, "Склад");
+}
+
 TEST_F(ObjectSaveTest, RefusedSaveChangesNothing)
 {
     const CObjectCondition before = server.AddObject(kShop, SampleObject(server.data.m_a_SendWays));
