@@ -2,6 +2,7 @@
 
 #include "station/database/station_state.h"
 #include "station/events/actions/object_matching.h"
+#include "station/events/actions/response_team.h"
 #include "station/events/decoder/packet_decoder.h"
 #include "station/events/journal/journal.h"
 #include "station/events/processing/forwarding.h"
@@ -158,6 +159,14 @@ bool MessageProcessor::ProcessNetMessage(const s_NetMess& copy)
         return true;
     if (!state.m_bDataLoaded)
         return false;
+
+    // A client only asks for a response team; the server makes the call and journals it.
+    if (state.IsServer() && kind == kMessKindOperator && message.m_wCode == kOperTeamCalled) {
+        if (!PassesGates(message))
+            return false;
+        GBR_SendObjectCoords(*this, message.m_wValue8, message.m_Addr, copy.operatorNumber);
+        return true;
+    }
 
     // The event is that operator's even when this workstation has not loaded the record yet.
     if (copy.operatorNumber != 0 || kind == kMessKindOperator)

@@ -65,6 +65,9 @@ void Journal::RunLoadStep(void (Journal::*step)(), const QString& heading, bool&
     try {
         (this->*step)();
     } catch (const DatabaseError& error) {
+        // Whoever owns the connection deals with its loss.
+        if (error.IsConnectionLost())
+            return;
         failure = heading + "\r\nsafe_LoadNewWatcherMessagesFromBase()\r\nтекст ошибки в оригинале:\r\n" + error.Text();
     } catch (const std::bad_alloc&) {
         failure = "ошибка при загрузке всех записей в память";

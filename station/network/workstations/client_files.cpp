@@ -6,7 +6,11 @@
 #include "station/network/workstations/file_asker.h"
 #include "station/network/workstations/station_client.h"
 
+#include <QScopedValueRollback>
+
 namespace {
+
+constexpr auto kDigestServedWithin = 1s;
 
 s_netmsg_picture_info OwnCopy(s_ObjAddr address, int index)
 {
@@ -24,8 +28,10 @@ ClientFiles::ClientFiles(CThread_client_of_ZV2plus& client, OperatorInterface& u
 
 void ClientFiles::SendBaseDigestToServer(const s_netmsg_base_digest& digest)
 {
-    if (IsConnected())
-        m_client.s_netmsg_SendFileAsk(m_client.Connection(), e_filename_index_lamp_image_shot, s_netmsg_ToJson(digest));
+    if (!IsConnected() || m_downloading)
+        return;
+    m_client.s_netmsg_SendFileAsk(m_client.Connection(), e_filename_index_lamp_image_shot, s_netmsg_ToJson(digest));
+    m_sinceDigest.Start(kDigestServedWithin);
 }
 
 std::optional<QByteArray> ClientFiles::TakeServerLamps()
@@ -41,6 +47,9 @@ Status ClientFiles::DownloadPicture(s_ObjAddr address, int index)
     if (!IsConnected() || index < 0 || index > kLastPictureIndex)
         return failure;
     const auto progress = m_ui.StartProgress({.caption = "Скачивание файла с сервера"});
+    const QScopedValueRollback downloading(m_downloading, true);
+    if (!progress->WaitForFlag(kDigestServedWithin, [this] { return m_sinceDigest.IsExpired(); }))
+        return failure;
     const auto [outcome, file] = s_netmsg_AskFile(m_client, m_client.Connection(), e_filename_index_object_picture,
                                                   s_netmsg_ToJson(OwnCopy(address, index)), *progress);
     const auto answer = s_netmsg_FromJson<s_netmsg_picture_answer>(file.request.m_answer_data_value);

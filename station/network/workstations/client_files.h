@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/event_thread.h"
+#include "common/tick_timer.h"
 #include "station/core/pictures/picture_store.h"
 #include "station/network/workstations/net_messages.h"
 
@@ -31,5 +32,8 @@ public:
 private:
     CThread_client_of_ZV2plus& m_client;
     OperatorInterface& m_ui;
+    // Of two requests that wait together the server drops the one for the picture, so they are kept apart.
+    bool m_downloading = false;
+    s_TickTimer m_sinceDigest;
     EventThread m_packer{"client pictures"};
 };

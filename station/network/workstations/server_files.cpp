@@ -11,16 +11,23 @@
 
 namespace {
 
-// Packing a larger picture could outlast the five seconds for which the client waits for an answer.
 constexpr int kLargestPackedPicture = 2 * 1024 * 1024;
+constexpr int kPackingSample = 64 * 1024;
 
 // Beyond this the requests stay with the link, which keeps one for each client.
 constexpr int kMaxUnfinishedJobs = 4;
 
+/// The client waits only five seconds for an answer. Packing is slowest for a picture that is compressed already.
+bool IsWorthPacking(const QByteArray& picture)
+{
+    ARCH::LZ sample;
+    sample.PutVector(picture.left(kPackingSample));
+    return picture.size() <= kLargestPackedPicture && sample.PackedSize(ARCH::LZ::Mode::Raw) < kPackingSample;
+}
+
 void PutPicture(s_netmsg_file_reply& reply, const QByteArray& picture)
 {
-    const QByteArray packed =
-        picture.size() <= kLargestPackedPicture ? ARCH::LZ::Compress(picture, ARCH::LZ::Mode::Raw) : picture;
+    const QByteArray packed = IsWorthPacking(picture) ? ARCH::LZ::Compress(picture, ARCH::LZ::Mode::Raw) : picture;
     reply.encoding = packed.size() < picture.size() ? FileEncoding::Packed : FileEncoding::Plain;
     reply.bytes = reply.encoding == FileEncoding::Packed ? packed : picture;
 }

@@ -155,6 +155,16 @@ TEST_F(WorkstationFilesTest, ADownloadReplacesTheCopyOnlyWithAWholePicture)
     EXPECT_EQ(m_a_ObjPict_ReadFileToVector(kObject, 1), "new");
 }
 
+TEST_F(WorkstationFilesTest, TheLampsDigestDoesNotDisplaceARequestForAPicture)
+{
+    Enter(3);
+    serverSteps.Start(200ms);
+    platform::Timer digests([this] { clientFiles.SendBaseDigestToServer({}); });
+    digests.Start(50ms);
+    clientFiles.SendBaseDigestToServer({});
+    EXPECT_TRUE(clientFiles.DownloadPicture(kObject, 0));
+}
+
 TEST_F(WorkstationFilesTest, EachSideServesOnlyItsOwnFiles)
 {
     Enter(3);

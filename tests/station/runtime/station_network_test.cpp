@@ -1,0 +1,209 @@
+#include "platform/installation.h"
+#include "station/core/rights/password_hash.h"
+#include "station/events/actions/response_team.h"
+#include "station/runtime/parts/journal_saver.h"
+#include "station/runtime/parts/receiver_link.h"
+#include "station/runtime/parts/station_network.h"
+#include "station/runtime/supervisor.h"
+#include "tests/support/hurried_clock.h"
+#include "tests/support/runtime/running_station.h"
+#include "tests/support/wait_for.h"
+
+#include <QFile>
+#include <QTcpSocket>
+
+#include <gmock/gmock.h>
+
+namespace {
+
+constexpr s_ObjAddr kObject{12, 1};
+
+bool AcceptsConnections(quint16 port)
+{
+    QTcpSocket socket;
+    socket.connectToHost("127.0.0.1", port);
+    return socket.waitForConnected();
+}
+
+bool ShowsAlarm(RunningStation& station)
+{
+    return station.journal.Rows().HasUnquitedOfObject(kObject);
+}
+
+/// The server, with its Firebird server, and clients in one process. They share the installation folder.
+class StationNetworkTest : public testing::Test {
+protected:
+    void StartServer(const ObjectConfig& object = {})
+    {
+        server.Start();
+        ChangeList& changes = server.data.m_db_changes_list;
+        server.db.Execute("delete from WS_RIGHTS");
+        for (const int number : {2, 3}) {
+            server.db.Execute(
+                "insert into WS_RIGHTS (DELETED_MARK, LASTCHANGETIME_UTC, WS_CLIENT_NUM, CAN_QUIT, CAN_OPEN_PCONF, "
+                "CAN_EDIT_BASE, CAN_REPORT, ISENABLETOCONNECT, LOGIN_FOR, PASSWORD_HASH) "
+                "values (0, ?, ?, 1, 1, 1, 1, 1, 'post', ?)",
+                {changes[WatchedTable::WorkstationRights].NextChangeTime(), number, HashPassword("secret")});
+        }
+        server.db.Execute("update OBJ_GROUPS set DEST_WS = '1|2|3|', LASTCHANGETIME_UTC = ?",
+                          {changes[WatchedTable::ObjectGroups].NextChangeTime()});
+        server.AddObject(kObject, object);
+        ASSERT_TRUE(WaitFor([this] { return AcceptsConnections(server.state.m_settings.m_databasePort); }));
+        // In the same folder, a client would take the process for one that a crash has left behind, and end it.
+        ASSERT_TRUE(WaitFor([] { return QFile::remove(platform::InstallationPath("FB/server/server.pid")); }));
+    }
+
+    void Prepare(RunningStation& station, int number, const QString& password = "secret") const
+    {
+        s_ProgramSettings& settings = station.state.m_settings;
+        settings.SetWorkStation(number);
+        settings.SetNetAccount("post", password);
+        settings.m_netClientAddress = "127.0.0.1";
+        settings.m_netClientPort = server.state.m_settings.m_netServerPort;
+        settings.m_databasePort = server.state.m_settings.m_databasePort;
+    }
+
+    void StartClient(RunningStation& station, int number = 2) const
+    {
+        Prepare(station, number);
+        station.Start();
+        ASSERT_TRUE(station.state.m_bWorking);
+    }
+
+    TestClock clock{TestClock::Mode::Running};
+    RunningStation server;
+    RunningStation client;
+};
+
+} // namespace
+
+TEST_F(StationNetworkTest, AnAlarmReachesEveryClientAndOneOfThemAcknowledgesIt)
+{
+    RunningStation other;
+    StartServer();
+    StartClient(client, 2);
+    StartClient(other, 3);
+    EXPECT_EQ(client.runtime.Title(), "Zorvan3+ - Watcher - Клиент");
+    EXPECT_EQ(server.runtime.Network().ConnectionRows(ConnectionChoice::Authorised).size(), 2U);
+    EXPECT_EQ(server.runtime.Supervision().CurrentIndicators().serverPort, server.state.m_settings.m_netServerPort);
+    EXPECT_TRUE(client.runtime.Supervision().CurrentIndicators().clientRuns);
+
+    server.Alarm(kObject);
+    for (RunningStation* station : {&client, &other}) {
+        ASSERT_TRUE(WaitFor([&] { return ShowsAlarm(*station); }));
+        EXPECT_TRUE(WaitFor([&] { return station->sounds.Commands().contains("play alarm.wav"); }));
+        EXPECT_EQ(station->data.LampCodeOf(kObject), server.data.LampCodeOf(kObject));
+    }
+    EXPECT_EQ(server.CountLogged(kMessZoneAlarm), 1);
+
+    client.processor.Acknowledge(client.journal.Rows().UnquitedOfObject(kObject).at(0));
+    EXPECT_TRUE(WaitFor([&] { return !ShowsAlarm(server) && !ShowsAlarm(other); }));
+
+    client.runtime.StopWork();
+    EXPECT_TRUE(WaitFor([&] { return server.CountLogged(kSysWorkstationStopped) == 1; }));
+    EXPECT_EQ(server.db.QueryInt("select DATAWORD from MESS_LOG where MESS_TYPE = 510"), 2);
+    EXPECT_EQ(server.CountLogged(kSysWorkstationStarted), 3);
+    EXPECT_EQ(server.CountLogged(kOperShiftTaken), 3);
+    EXPECT_EQ(server.CountLogged(kOperShiftHandedOver), 1);
+}
+
+TEST_F(StationNetworkTest, AClientComesBackWithoutADialogAfterTheServerRestarts)
+{
+    StartServer();
+    StartClient(client);
+    const quint16 onShift = client.state.m_curOperator.number;
+
+    // The client waits for the server in an event loop of its own, so the server is started from a timer.
+    QObject watcher;
+    QObject::connect(&client.runtime, &StationRuntime::WorkStopping, &watcher,
+                     [&] { QTimer::singleShot(200ms, &watcher, [this] { server.Start(); }); });
+    bool restarted = false;
+    QObject::connect(&client.runtime, &StationRuntime::WorkStarted, &watcher, [&] { restarted = true; });
+    server.runtime.StopWork();
+    ASSERT_TRUE(WaitFor([&] { return restarted; }));
+
+    EXPECT_EQ(client.state.m_curOperator.number, onShift);
+    EXPECT_EQ(client.console.logins.size(), 1U);
+    EXPECT_TRUE(client.ui.questions.empty());
+    EXPECT_EQ(client.ui.NoticeTexts(), QStringList());
+    server.Alarm(kObject);
+    EXPECT_TRUE(WaitFor([&] { return ShowsAlarm(client); }));
+}
+
+TEST_F(StationNetworkTest, AClientFollowsTheServersLampsJournalAndClock)
+{
+    StartServer();
+    server.data.m_Objects.m_a_ConditionsNP_GetRawPtr(kObject)->m_bIsArmed = true;
+    StartClient(client);
+    EXPECT_TRUE(WaitFor([&] { return client.data.m_Objects.m_a_ConditionsNP_GetRawPtr(kObject)->m_bIsArmed; }));
+
+    server.Alarm(kObject);
+    ASSERT_TRUE(WaitFor([&] { return ShowsAlarm(client); }));
+    ASSERT_TRUE(server.runtime.Saver().SaveEventJournalToFile(0));
+    EXPECT_TRUE(WaitFor([&] { return !ShowsAlarm(client); }));
+
+    // In one process both clocks jump together, so the difference comes back to 0 once the server has told its time.
+    const auto shown = [this] { return client.runtime.Supervision().CurrentIndicators().clockDifference; };
+    server.runtime.Network().Server().SendToAll(e_netcmd_server_time,
+                                                s_netmsg_ServerTimeToText(platform::LocalNow().addSecs(-600)));
+    ASSERT_TRUE(WaitFor([&] { return shown() >= 600s; }));
+    clock.SetWallTime(platform::UtcNow().addSecs(3600));
+    EXPECT_TRUE(WaitFor([&] { return shown() == 0s; }));
+}
+
+TEST_F(StationNetworkTest, AClientsCommandsAreCarriedOutByTheServer)
+{
+    ObjectConfig object;
+    object.m_FeedBackProps.throughDriver = true;
+    StartServer(object);
+    StartClient(client);
+
+    client.runtime.Feedback().CZorvanNView_SendPKPfeedback({kObject, FeedbackCommand::kWordCommand17});
+    EXPECT_TRUE(WaitFor([&] { return server.runtime.Receiver()->Queues().deviceCommands.Size() == 1; }));
+
+    server.data.m_a_Gbrs[3] = {3, "Сокол", "+79007654321"};
+    CallResponseTeam(client.processor, 4, kObject);
+    CallResponseTeam(client.processor, 3, kObject);
+    ASSERT_TRUE(WaitFor([&] { return server.CountLogged(kOperTeamCalled) > 0; }));
+    EXPECT_EQ(server.db.QueryInt("select sum(GBR_NUM_ZN) from MESS_LOG"), 3) << "There is no team 4";
+
+    ASSERT_TRUE(client.runtime.Pictures().m_a_ObjPict_SetPicture(kObject, 0, "plan", true));
+    ASSERT_TRUE(WaitFor([] { return m_a_ObjPict_ReadFile(kObject, 0).has_value(); }));
+    EXPECT_TRUE(client.runtime.Network().DownloadPicture(kObject, 0));
+    EXPECT_TRUE(client.runtime.Pictures().m_a_ObjPict_DeleteAll(kObject, true));
+    EXPECT_FALSE(m_a_ObjPict_ReadFile(kObject, 0));
+}
+
+TEST_F(StationNetworkTest, ARefusedClientShowsTheReasonAndMayBecomeTheServer)
+{
+    StartServer();
+    Prepare(client, 2, "wrong");
+    client.ui.stopAtPercent = 41;
+    client.ui.WillAnswer(Answer::Yes);
+    client.ui.WillAnswer(Answer::No);
+    client.ui.whileAsking = [this] { client.ui.stopAtPercent = 41; };
+    client.console.becomesServer = true;
+    {
+        const HurriedClock hurry(clock, 100ms);
+        client.Start();
+    }
+    EXPECT_THAT(client.ui.progresses.front().captions,
+                testing::Contains("отказ: неверный логин-пароль (попытка № 1, таймаут=5000 мс)"));
+    ASSERT_EQ(client.ui.questions.size(), 2U);
+    EXPECT_EQ(client.ui.questions[0].text, "Повторить попытку подключения?");
+    EXPECT_FALSE(client.state.m_bWorking);
+    EXPECT_EQ(client.console.exitRequests, 1);
+
+    client.runtime.Close();
+    EXPECT_TRUE(RunningStation().state.IsServer());
+}
+
+TEST_F(StationNetworkTest, AClientThatWaitsForItsServerCanBeClosed)
+{
+    Prepare(client, 2);
+    QTimer::singleShot(100ms, &client.runtime, [this] { client.runtime.Close(); });
+    client.Start();
+    EXPECT_EQ(client.runtime.Title(), "Zorvan3+ - Watcher - отключено");
+    EXPECT_FALSE(client.runtime.Network().Client().IsRunning());
+    EXPECT_TRUE(client.ui.questions.empty());
+}
