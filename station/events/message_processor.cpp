@@ -374,9 +374,11 @@ void MessageProcessor::ProcessDecoded(s_MessForProcessing& message, LinkLosses l
     const QDateTime arrival = platform::LocalNow();
     if (!MatchToObject(message, arrival))
         return;
-    ProMes_CopyToWorkstations(m_context, message);
 
+    // Clients hear of a lost link when its wait is over, or they would sound for one that never gets a row.
     const bool isLinkLoss = linkLosses == LinkLosses::HoldBack && IsLinkLoss(decoded);
+    if (!isLinkLoss)
+        ProMes_CopyToWorkstations(m_context, message);
     if (!message.Has(kMessFlagNoJournal))
         MarkRepeatAndIgnored(message, isLinkLoss);
     if (!isLinkLoss && (state.m_settings.m_bShowGPSInLoaderLog || !IsTelemetry(decoded)))
@@ -478,7 +480,10 @@ void MessageProcessor::LogProgramStopEvents()
     if (!state.IsDataReady())
         return;
 
-    // Processing is held by now, so these two go past its gates.
+    // Processing is held by now, so all of these go past its gates.
+    for (s_MessForProcessing& loss : m_linkLosses.TakeAll())
+        Dispatch(loss, LinkLosses::Write);
+
     s_MessForProcessing shiftEnd(kMessKindOperator, kOperShiftHandedOver);
     if (state.m_curOperator.number <= kLastOperatorNumber)
         shiftEnd.m_Operator = state.m_curOperator;

@@ -78,7 +78,7 @@ public:
 
     /// Holds processing while `save` stores the edit, then journals the event whose code it returns (0 for none).
     quint16 ApplyObjectEditThroughSluice(const s_ObjEditRequest& request, const std::function<quint16()>& save);
-    /// At exit: the end of the shift and of the workstation's work.
+    /// At exit: the link losses that still wait, and the end of the shift and of the workstation's work.
     void LogProgramStopEvents();
 
     /// Call it once a second. Forgets old repeats, journals the link losses whose wait is over, raises event 281

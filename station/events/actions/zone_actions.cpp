@@ -111,6 +111,11 @@ private:
 
     void Alarm()
     {
+        // An alarm that names no zone cannot have been switched off.
+        if (m_zone == 0) {
+            m_outcome.bZoneEvent = true;
+            return;
+        }
         if (HasNoBit() && ObjCond_IsZoneInSet256(m_object, m_zone)) {
             m_outcome.needsQuit = false;
             m_target.StartEntryDelay();

@@ -22,7 +22,8 @@ constexpr int kMaxLampListSize = 16 << 20;
 // further back than the latest stamp it has seen.
 constexpr int kAcknowledgementOverlapSeconds = 60;
 
-constexpr auto kQuitColumns = "MESSAGE_ID,MESS_LOG_EDITING_UTC,QUIT_DATE,NOMER,RAZDEL,QUIT_REASON,OPERID";
+/// Room is taken at once for a first load, but not for more rows than the default limit.
+constexpr std::size_t kMostRowsReserved = 500000;
 
 } // namespace
 
@@ -87,13 +88,13 @@ void Journal::RefreshAcknowledgements()
     const TimeKey since = SystemTimeToTimeKey(TimeKeyToSystemTime(mark.value).addSecs(-kAcknowledgementOverlapSeconds));
     static const QString sql =
         QString("select %1 from MESS_LOG where MESSAGE_ID between ? and ? and MESS_LOG_EDITING_UTC > ?")
-            .arg(kQuitColumns);
+            .arg(QuitColumnList());
 
     std::vector<Acknowledgement> acknowledgements;
     TimeKey latest = 0;
     m_state.m_db.ForEach(sql, {waiting->first, waiting->last, since}, [&](const Row& row) {
         acknowledgements.push_back(ReadQuitFieldsFromRecordset(row));
-        latest = std::max(latest, row.Int64("MESS_LOG_EDITING_UTC"));
+        latest = std::max(latest, AcknowledgementStampOf(row));
     });
     mark.Raise(latest);
     ApplyAcknowledgements(acknowledgements);
@@ -116,8 +117,12 @@ void Journal::LoadNewRows()
     const s_TickTimer patience(kBannerDelay);
     std::unique_ptr<Banner> banner;
     std::vector<CJournalElement> rows;
+    if (m_journalRows.TotalCount() == 0)
+        rows.reserve(std::min(m_journalRows.MaxCount(), kMostRowsReserved));
+    TimeKey latestAcknowledgement = 0;
     m_state.m_db.ForEach(sql, {m_journalRows.LastItemId().value_or(0)}, [&](const Row& row) {
         rows.push_back(ReadJournalElement(row));
+        latestAcknowledgement = std::max(latestAcknowledgement, AcknowledgementStampOf(row));
         if (!banner && patience.IsExpired())
             banner = m_operator.ShowBanner("Загрузка сообщений\r\nиз базы данных\r\nв память");
     });
@@ -125,6 +130,7 @@ void Journal::LoadNewRows()
         return;
 
     m_data.m_db_changes_list.newMessages.Raise(rows.front().id);
+    m_data.m_db_changes_list.acknowledgements.Raise(latestAcknowledgement);
     std::ranges::reverse(rows);
     AddLoadedRows(std::move(rows));
 }
@@ -188,7 +194,7 @@ Result<bool> Journal::Acknowledge(const Acknowledgement& acknowledgement)
             return true;
         }
         // Another workstation was first.
-        if (const auto row = db.QueryRow(QString("select %1 from MESS_LOG where MESSAGE_ID=?").arg(kQuitColumns),
+        if (const auto row = db.QueryRow(QString("select %1 from MESS_LOG where MESSAGE_ID=?").arg(QuitColumnList()),
                                          {acknowledgement.id}))
             ApplyAcknowledgements({ReadQuitFieldsFromRecordset(*row)});
         return false;

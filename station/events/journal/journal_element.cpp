@@ -8,9 +8,62 @@
 #include "station/objects/reference/reference_items.h"
 #include "station/objects/storage/object_rows.h"
 
+#include <span>
+
 namespace {
 
 constexpr int kMinutesPerHour = 60;
+
+/// Those of an acknowledgement come first.
+constexpr std::string_view kColumns[] = {"MESSAGE_ID",
+                                         "MESS_LOG_EDITING_UTC",
+                                         "QUIT_DATE",
+                                         "NOMER",
+                                         "RAZDEL",
+                                         "QUIT_REASON",
+                                         "OPERID",
+                                         "DMESSAGE",
+                                         "DMESSAGE_UTC",
+                                         "M_TIME_DEV_UTC",
+                                         "M_TIME_DEV_WAS_NULL",
+                                         "M_TIME_DEV_WAS_OLD",
+                                         "CREATED_BY_IP_RECEIVER",
+                                         "MESS_TYPE",
+                                         "COLOR",
+                                         "NUA_TYPE",
+                                         "NEW_COD_X77_MESS",
+                                         "DATAWORD",
+                                         "CANAL_NUMBER",
+                                         "CANALNUMBER_PER",
+                                         "GSM_SIG_LVL",
+                                         "POWER_LEVEL",
+                                         "MESS_COMMENT",
+                                         "USERID",
+                                         "F_18_ZORVANEDNOW",
+                                         "TAGPOINTID32",
+                                         "BISLEVEL_FORRD",
+                                         "BYLEVEL__FORRD",
+                                         "GBR_NUM_ZN",
+                                         "GR_ID__REAL_NOMER",
+                                         "GR_ID__REGION____",
+                                         "GR_ID__REGGROUPID"};
+
+/// The position of a column, found by the compiler: a full journal has half a million rows to read.
+consteval int operator""_column(const char* name, std::size_t length)
+{
+    int position = 0;
+    while (kColumns[position] != std::string_view(name, length))
+        ++position;
+    return position;
+}
+
+QString ListOf(std::span<const std::string_view> columns)
+{
+    QStringList names;
+    for (const std::string_view name : columns)
+        names << QString::fromLatin1(name.data(), static_cast<int>(name.size()));
+    return names.join(',');
+}
 
 QString DateTextOf(QDate date, bool fourDigitYear)
 {
@@ -159,20 +212,18 @@ QString CJournalElement::RegionText() const
 
 QString JournalColumnList()
 {
-    return "MESSAGE_ID,MESS_LOG_EDITING_UTC,QUIT_DATE,DMESSAGE,DMESSAGE_UTC,M_TIME_DEV_UTC,M_TIME_DEV_WAS_NULL,"
-           "M_TIME_DEV_WAS_OLD,CREATED_BY_IP_RECEIVER,NOMER,RAZDEL,MESS_TYPE,QUIT_REASON,COLOR,NUA_TYPE,"
-           "NEW_COD_X77_MESS,FIREMON_IS_FOR,FIREMON_IS_SENT,FIREMON_STATUS,FIREMON_ALARM,DATAWORD,CANAL_NUMBER,"
-           "CANALNUMBER_PER,GSM_SIG_LVL,POWER_LEVEL,MESS_COMMENT,USERID,OPERID,F_18_ZORVANEDNOW,TAGPOINTID32,"
-           "BISLEVEL_FORRD,BYLEVEL__FORRD,GBR_NUM_ZN,GR_ID__REAL_NOMER,GR_ID__REGION____,GR_ID__REGGROUPID,"
-           "TYPEFOR_CLIENTFILTER";
+    return ListOf(kColumns);
+}
+
+QString QuitColumnList()
+{
+    return ListOf(std::span(kColumns).first("OPERID"_column + 1));
 }
 
 CJournalElement ReadJournalElement(const Row& row)
 {
-    const auto byte = [&row](const char* column, int ifNull = 0) {
-        return static_cast<quint8>(row.Int64(column, ifNull));
-    };
-    const auto word = [&row](const char* column) { return static_cast<quint16>(row.Int64(column)); };
+    const auto byte = [&row](int column, int ifNull = 0) { return static_cast<quint8>(row.Int64(column, ifNull)); };
+    const auto word = [&row](int column) { return static_cast<quint16>(row.Int64(column)); };
 
     CJournalElement element;
     const Acknowledgement acknowledgement = ReadQuitFieldsFromRecordset(row);
@@ -180,44 +231,49 @@ CJournalElement ReadJournalElement(const Row& row)
     element.address = acknowledgement.address;
     element.Apply(acknowledgement);
 
-    element.time = row.DateTime("DMESSAGE");
-    element.timeUtc = row.IsNull("DMESSAGE_UTC") ? SystemTimeToTimeKey(element.LocalMessageDateTimeToUtc())
-                                                 : row.Int64("DMESSAGE_UTC");
-    element.deviceTimeUtc = row.Int64("M_TIME_DEV_UTC", element.timeUtc);
-    element.deviceTimeWasNull = row.Bool("M_TIME_DEV_WAS_NULL");
-    element.deviceTimeWasOld = row.Bool("M_TIME_DEV_WAS_OLD");
+    element.time = row.DateTime("DMESSAGE"_column);
+    element.timeUtc = row.IsNull("DMESSAGE_UTC"_column) ? SystemTimeToTimeKey(element.LocalMessageDateTimeToUtc())
+                                                        : row.Int64("DMESSAGE_UTC"_column);
+    element.deviceTimeUtc = row.Int64("M_TIME_DEV_UTC"_column, element.timeUtc);
+    element.deviceTimeWasNull = row.Bool("M_TIME_DEV_WAS_NULL"_column);
+    element.deviceTimeWasOld = row.Bool("M_TIME_DEV_WAS_OLD"_column);
 
-    element.code = word("MESS_TYPE");
-    element.kind = static_cast<char>(byte("NUA_TYPE"));
-    element.colorIndex = byte("COLOR");
-    element.comment = row.Text("MESS_COMMENT");
-    element.user = byte("USERID");
-    element.dataWord = word("DATAWORD");
-    element.contactId = row.Mask("TAGPOINTID32");
-    if (row.Bool("BISLEVEL_FORRD"))
-        element.busSubAddress = byte("BYLEVEL__FORRD");
-    element.teamNumber = word("GBR_NUM_ZN");
-    element.wasArmed = row.Bool("F_18_ZORVANEDNOW");
+    element.code = word("MESS_TYPE"_column);
+    element.kind = static_cast<char>(byte("NUA_TYPE"_column));
+    element.colorIndex = byte("COLOR"_column);
+    element.comment = row.Text("MESS_COMMENT"_column);
+    element.user = byte("USERID"_column);
+    element.dataWord = word("DATAWORD"_column);
+    element.contactId = row.Mask("TAGPOINTID32"_column);
+    if (row.Bool("BISLEVEL_FORRD"_column))
+        element.busSubAddress = byte("BYLEVEL__FORRD"_column);
+    element.teamNumber = word("GBR_NUM_ZN"_column);
+    element.wasArmed = row.Bool("F_18_ZORVANEDNOW"_column);
 
-    element.channelPri = byte("CANAL_NUMBER", kNoPrimaryChannel);
-    element.channelPer = byte("CANALNUMBER_PER", kNoTransmitChannel);
-    element.gsmLevel = byte("GSM_SIG_LVL");
-    SetLevel(element, row.Text("POWER_LEVEL"));
-    element.realNumber = word("GR_ID__REAL_NOMER");
-    element.region = row.Mask("GR_ID__REGION____");
-    element.regionGroup = row.Mask("GR_ID__REGGROUPID");
-    element.newCoding = row.Bool("NEW_COD_X77_MESS");
-    element.fromReceiver = row.Bool("CREATED_BY_IP_RECEIVER");
+    element.channelPri = byte("CANAL_NUMBER"_column, kNoPrimaryChannel);
+    element.channelPer = byte("CANALNUMBER_PER"_column, kNoTransmitChannel);
+    element.gsmLevel = byte("GSM_SIG_LVL"_column);
+    SetLevel(element, row.Text("POWER_LEVEL"_column));
+    element.realNumber = word("GR_ID__REAL_NOMER"_column);
+    element.region = row.Mask("GR_ID__REGION____"_column);
+    element.regionGroup = row.Mask("GR_ID__REGGROUPID"_column);
+    element.newCoding = row.Bool("NEW_COD_X77_MESS"_column);
+    element.fromReceiver = row.Bool("CREATED_BY_IP_RECEIVER"_column);
     return element;
 }
 
 Acknowledgement ReadQuitFieldsFromRecordset(const Row& row)
 {
-    return {.id = row.Int64("MESSAGE_ID"),
+    return {.id = row.Int64("MESSAGE_ID"_column),
             .address = ValidAddressOfRow(row),
-            .time = row.DateTime("QUIT_DATE"),
-            .reason = static_cast<quint8>(row.Int64("QUIT_REASON")),
-            .operatorNumber = static_cast<quint8>(row.Int64("OPERID"))};
+            .time = row.DateTime("QUIT_DATE"_column),
+            .reason = static_cast<quint8>(row.Int64("QUIT_REASON"_column)),
+            .operatorNumber = static_cast<quint8>(row.Int64("OPERID"_column))};
+}
+
+TimeKey AcknowledgementStampOf(const Row& row)
+{
+    return row.Int64("MESS_LOG_EDITING_UTC"_column);
 }
 
 CJournalElement MakeJournalElementFromMessage(const DecodedMessage& message)

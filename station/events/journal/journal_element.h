@@ -104,11 +104,15 @@ struct CJournalElement {
     bool operator==(const CJournalElement&) const = default;
 };
 
-/// The columns of MESS_LOG that `ReadJournalElement` needs, separated by commas.
+// Rows of MESS_LOG are read by position, so a query must begin with one of these two lists.
 QString JournalColumnList();
+QString QuitColumnList();
+
+/// Needs `JournalColumnList`; the other two take either list.
 CJournalElement ReadJournalElement(const class Row& row);
-/// From MESSAGE_ID, NOMER, RAZDEL, QUIT_DATE, QUIT_REASON and OPERID.
 Acknowledgement ReadQuitFieldsFromRecordset(const class Row& row);
+/// MESS_LOG_EDITING_UTC; 0 for a row that nobody has acknowledged.
+TimeKey AcknowledgementStampOf(const class Row& row);
 
 /// A row for a message that is not in the journal yet; the caller adds the time, the colour and the reason.
 CJournalElement MakeJournalElementFromMessage(const DecodedMessage& message);

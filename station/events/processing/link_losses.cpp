@@ -1,6 +1,5 @@
 #include "station/events/processing/link_losses.h"
 
-#include "platform/clock.h"
 #include "station/objects/event_codes.h"
 
 #include <algorithm>
@@ -43,11 +42,11 @@ bool PendingLinkLosses::Cancel(s_ObjAddr address)
     return false;
 }
 
-std::vector<s_MessForProcessing> PendingLinkLosses::TakeDue()
+std::vector<s_MessForProcessing> PendingLinkLosses::TakeDueBy(std::chrono::milliseconds moment)
 {
     std::vector<s_MessForProcessing> due;
-    std::erase_if(m_pending, [&due, now = platform::MonotonicNow()](const auto& entry) {
-        const bool isDue = now >= entry.second.deadline;
+    std::erase_if(m_pending, [&due, moment](const auto& entry) {
+        const bool isDue = moment >= entry.second.deadline;
         if (isDue)
             due.push_back(entry.second.message);
         return isDue;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/clock.h"
 #include "station/events/processing_record.h"
 
 #include <chrono>
@@ -20,7 +21,8 @@ public:
     /// True when the device message is not to be written now: a loss, which is kept, or the return that cancels one.
     bool Absorbs(const s_MessForProcessing& message);
     /// The losses whose wait is over.
-    std::vector<s_MessForProcessing> TakeDue();
+    std::vector<s_MessForProcessing> TakeDue() { return TakeDueBy(platform::MonotonicNow()); }
+    std::vector<s_MessForProcessing> TakeAll() { return TakeDueBy(std::chrono::milliseconds::max()); }
 
 private:
     struct Pending {
@@ -29,6 +31,7 @@ private:
     };
 
     bool Cancel(s_ObjAddr address);
+    std::vector<s_MessForProcessing> TakeDueBy(std::chrono::milliseconds moment);
 
     std::map<std::pair<s_ObjAddr, quint16>, Pending> m_pending; ///< By object and link.
 };

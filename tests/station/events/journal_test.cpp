@@ -79,6 +79,21 @@ TEST_F(JournalTest, AnAcknowledgementReachesTheOtherWorkstationAndCountsOnce)
     EXPECT_FALSE(shop.Has(LampFlag::NotAcknowledged));
 }
 
+TEST_F(JournalTest, AWorkstationThatStartsWithASlowClockStillHasItsAcknowledgementsSeen)
+{
+    Receive(kShop, kMessZoneAlarm, 1);
+    Receive(kShop, kMessZoneAlarm, 2);
+    Load();
+    processor.Acknowledge(*rows.ItemAt(0));
+
+    clock.SetWallTime(platform::UtcNow().addSecs(-3600));
+    TestStation client(*this, 2);
+    client.journal.Reload();
+    client.processor.Acknowledge(*client.journal.Rows().ItemAt(1));
+    Load();
+    EXPECT_EQ(rows.UnquitedCount(), 0);
+}
+
 TEST_F(JournalTest, AcknowledgingNeedsTheRightsAndAWorkingDatabase)
 {
     TestStation client(*this, 2);

@@ -165,6 +165,35 @@ TEST_F(ProcessorTest, ALostLinkIsJournaledOnlyWhenItStaysLost)
     EXPECT_THAT(StoredCodes(), ElementsAre(kMessBusError, kMessBusMessage));
 }
 
+TEST_F(ProcessorTest, ClientsHearOfALostLinkWhenItIsJournaled)
+{
+    TestStation client(*this, 2);
+    client.data.m_a_MessTypes[kMessBusError].IS_QUIT = true;
+    Receive(kShop, kMessBusError, 241);
+    client.TakeCopiesFrom(*this);
+    EXPECT_EQ(client.outputs.sirens, 0);
+    Pass(15s);
+    client.TakeCopiesFrom(*this);
+    EXPECT_EQ(client.outputs.sirens, 1);
+}
+
+TEST_F(ProcessorTest, ALostLinkThatStillWaitsIsJournaledAtExit)
+{
+    Receive(kShop, kMessBusError, 242);
+    state.m_msgKindHold.SetAllOn();
+    processor.LogProgramStopEvents();
+    EXPECT_THAT(StoredCodes(), ElementsAre(kMessBusError, kOperShiftHandedOver, kSysWorkstationStopped));
+}
+
+TEST_F(ProcessorTest, AnAlarmWithoutAZoneIsNotTakenForASwitchedOffOne)
+{
+    state.m_settings.m_bDontShowShutedDownZonezMessages = true;
+    Receive(kShop, kMessZoneAlarm);
+    EXPECT_THAT(StoredCodes(), ElementsAre(kMessZoneAlarm));
+    EXPECT_EQ(outputs.sirens, 1);
+    EXPECT_TRUE(shop.Has(LampFlag::NotAcknowledged));
+}
+
 TEST_F(ProcessorTest, IgnoredAlarmsAreJournaledQuietlyAndBlackListedUsersAreNeverSkipped)
 {
     state.m_settings.m_bOnceObjectQuiting = true;

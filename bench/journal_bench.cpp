@@ -1,0 +1,116 @@
+// Times the start and the work of a station with 16,000 objects and a full journal of 500,000 rows.
+
+#include "bench/full_station.h"
+#include "platform/time_zone.h"
+#include "station/database/station_state.h"
+#include "station/events/journal/journal.h"
+#include "station/events/message_processor.h"
+#include "station/objects/event_codes.h"
+#include "station/objects/reference_data.h"
+#include "station/objects/reload/reload.h"
+#include "tests/support/station/alarm_records.h"
+#include "tests/support/station/scripted_operator.h"
+#include "tests/support/temp_installation.h"
+
+#include <QCoreApplication>
+
+#include <sys/resource.h>
+
+#include <cstdio>
+
+namespace {
+
+constexpr int kJournalRows = 500000;
+
+/// A row every ten seconds up to now. Every tenth was acknowledged, and every thousandth still waits.
+constexpr auto kFillJournal = R"(
+    execute block (TOTAL INTEGER = ?) as
+    declare I INTEGER = 0;
+    declare WRITTEN TIMESTAMP;
+    declare STAMP BIGINT;
+    declare REASON SMALLINT;
+    begin
+        while (I < TOTAL) do begin
+            WRITTEN = dateadd(10 * (I - TOTAL) second to current_timestamp(0));
+            STAMP = replace(replace(replace(replace(left(WRITTEN, 23), '-', ''), ' ', ''), ':', ''), '.', '');
+            REASON = iif(mod(I, 1000) = 0, 4, iif(mod(I, 10) = 0, 1, 2));
+            insert into MESS_LOG (MESSAGE_ID, DMESSAGE, DMESSAGE_UTC, M_TIME_DEV_UTC, M_TIME_DEV_WAS_NULL,
+                M_TIME_DEV_WAS_OLD, CREATED_BY_IP_RECEIVER, NOMER, RAZDEL, MESS_TYPE, QUIT_REASON, QUIT_DATE,
+                MESS_LOG_EDITING_UTC, COLOR, NUA_TYPE, NEW_COD_X77_MESS, FIREMON_IS_FOR, FIREMON_IS_SENT,
+                FIREMON_STATUS, FIREMON_ALARM, DATAWORD, CANAL_NUMBER, CANALNUMBER_PER, GSM_SIG_LVL, POWER_LEVEL,
+                USERID, OPERID, F_18_ZORVANEDNOW, TAGPOINTID32, BISLEVEL_FORRD, BYLEVEL__FORRD, GBR_NUM_ZN,
+                GR_ID__REAL_NOMER, GR_ID__REGION____, GR_ID__REGGROUPID, TYPEFOR_CLIENTFILTER)
+            values (gen_id(NEW_MESS_ID, 1), :WRITTEN, :STAMP, :STAMP, 0, 0, 1, mod(:I, 16000) + 1, mod(:I, 16) + 1, 80,
+                :REASON, iif(:REASON = 1, :WRITTEN, null), iif(:REASON = 1, :STAMP, null),
+                1, 78, 0, 0, 0, 0, 0, 3,
+                254, 0, 9, 'G9', 0, 0, 1, 0, 0, 0, 0, mod(:I, 16000) + 1, 0, 0, 0);
+            I = I + 1;
+        end
+    end)";
+
+void MakeDatabase()
+{
+    ScriptedOperator ui;
+    StationState state;
+    ReferenceData data;
+    Database& db = state.m_db;
+    db.SetStatementTimeout(Database::kNoTimeout);
+    Measure("create the database", [&] { return CreateBenchDatabase(db); });
+    Measure("store the objects", [&] { return StoreAllObjects(db); });
+    Measure("place their lamps", [&] { return LoadAllReferenceData(data, state, ui); });
+    Measure("fill the journal", [&] { return bool(TryDatabase([&] { db.Execute(kFillJournal, {kJournalRows}); })); });
+}
+
+void ReceiveAlarmOfEveryObject(MessageProcessor& processor)
+{
+    const MessageProcessor::IntakePass pass(processor);
+    for (int number = 1; number <= s_ObjAddr::kMaxObjectNumber; ++number)
+        processor.ProMes_ProcessAlarmRecord(AlarmRecord(AddressOfObject(number), kMessZoneAlarm, 1));
+}
+
+long PeakMegabytes()
+{
+    rusage usage{};
+    getrusage(RUSAGE_SELF, &usage);
+    return usage.ru_maxrss / 1024;
+}
+
+} // namespace
+
+int main(int argc, char** argv)
+{
+    platform::FixTimeZone();
+    const QCoreApplication application(argc, argv);
+    const TempInstallation installation;
+    MakeDatabase();
+
+    ScriptedOperator ui;
+    StationState state;
+    ReferenceData data;
+    Journal journal(state, data, ui);
+    MessageProcessor processor(state, data, journal, ui);
+    state.m_settings.m_dwdRowsInWatcherGrid = kJournalRows;
+    state.m_bWorking = true;
+    state.m_bStopped = false;
+    state.m_messageFlow = true;
+    state.m_db.Open(s_DBLocation::Default());
+
+    const auto measure = [&](const char* what, const std::function<void()>& work) {
+        Measure(what, [&] {
+            work();
+            return ui.NoticeTexts().isEmpty();
+        });
+    };
+    const auto load = [&] { journal.safe_LoadNewWatcherMessagesFromBase(); };
+    measure("load the objects", [&] { LoadAllReferenceData(data, state, ui); });
+    measure("load the journal", [&] { journal.Reload(); });
+    measure("the load a second later", load);
+    measure("and the next", load);
+    measure("filter anew", [&] { journal.Rows().Refilter(); });
+    state.m_msgKindHold.SetAllOff();
+    measure("an alarm of every object", [&] { ReceiveAlarmOfEveryObject(processor); });
+    measure("load their rows", load);
+    measure("and the next", load);
+    std::printf("%d rows in memory, %d of them waiting; at most %ld MB in use\n", journal.Rows().TotalCount(),
+                journal.Rows().UnquitedCount(), PeakMegabytes());
+}
