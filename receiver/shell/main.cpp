@@ -1,3 +1,4 @@
+#include "common/qt_texts.h"
 #include "platform/installation.h"
 #include "platform/instance_lock.h"
 #include "platform/quit_signals.h"
@@ -45,6 +46,7 @@ int Run(int& argc, char** argv)
 {
     const ReceiverApplication application(argc, argv);
     UseCompactFont();
+    UseRussianQtTexts();
     // Outlives the engine, so that a second Ctrl-C cannot cut short the delivery of the last alarms.
     const platform::QuitSignals quitSignals(&QCoreApplication::quit);
 

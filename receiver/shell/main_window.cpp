@@ -12,6 +12,7 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QGridLayout>
+#include <QLabel>
 #include <QMenuBar>
 #include <QMessageBox>
 #include <QStatusBar>
@@ -22,6 +23,9 @@
 namespace {
 
 constexpr auto kProductName = "IP-приёмник Кирел";
+constexpr QMargins kCentralMargins(9, 6, 9, 2);
+constexpr QSize kSwitchSize(28, 22);
+constexpr QMargins kSwitchMargins(7, 0, 7, 4);
 
 QWidget* MakeDevicesPage(const ReceiverEngine& engine)
 {
@@ -31,6 +35,22 @@ QWidget* MakeDevicesPage(const ReceiverEngine& engine)
     auto* page = MakeNamed<QWidget>("tab_ldr_connecteddevs_TCP");
     (new QVBoxLayout(page))->addWidget(table);
     return page;
+}
+
+/// A button that stays down while what it shows is on screen. Its one sign says little, so a caption follows it.
+QToolButton* AddSwitch(QStatusBar& bar, const QString& objectName, const QString& sign, const QString& caption)
+{
+    QToolButton* button = MakeToolButton(objectName, sign, caption);
+    button->setCheckable(true);
+    button->setFixedSize(kSwitchSize);
+
+    auto* pair = new QWidget;
+    auto* row = new QHBoxLayout(pair);
+    row->setContentsMargins(kSwitchMargins);
+    row->addWidget(button);
+    row->addWidget(new QLabel(caption));
+    bar.addWidget(pair);
+    return button;
 }
 
 } // namespace
@@ -60,6 +80,7 @@ void CMainWindow_ipreceiver::MakeCentralWidget()
 
     setCentralWidget(new QWidget);
     auto* layout = new QGridLayout(centralWidget());
+    layout->setContentsMargins(kCentralMargins);
     layout->addWidget(tabs, 0, 0);
     layout->addWidget(m_serverLamps, 0, 1);
     layout->addWidget(m_linkLamps, 1, 0, 1, 2);
@@ -82,16 +103,13 @@ void CMainWindow_ipreceiver::MakeMenus()
 
 void CMainWindow_ipreceiver::MakeStatusBar()
 {
-    QToolButton* lamps = MakeToolButton("toggle_lamps", "s", "Информация о сокетах");
-    connect(lamps, &QToolButton::clicked, this, [this] {
-        m_serverLamps->setVisible(m_serverLamps->isHidden());
-        m_linkLamps->setVisible(m_linkLamps->isHidden());
-    });
-    statusBar()->addWidget(lamps);
+    QToolButton* lamps = AddSwitch(*statusBar(), "toggle_lamps", "s", "Информация о сокетах");
+    connect(lamps, &QToolButton::toggled, m_serverLamps, &QWidget::setVisible);
+    connect(lamps, &QToolButton::toggled, m_linkLamps, &QWidget::setVisible);
 
-    QToolButton* columns = MakeToolButton("toggle_extra_columns", "|||", "Колонки с дополнительной информацией");
-    connect(columns, &QToolButton::clicked, &m_messagesPage->Model(), &CLoaderDlgMessModel::ToggleExtraColumns);
-    statusBar()->addWidget(columns);
+    QToolButton* columns =
+        AddSwitch(*statusBar(), "toggle_extra_columns", "|||", "Колонки с дополнительной информацией");
+    connect(columns, &QToolButton::toggled, &m_messagesPage->Model(), &CLoaderDlgMessModel::ToggleExtraColumns);
 }
 
 void CMainWindow_ipreceiver::MakeTrayIcon()

@@ -5,6 +5,7 @@
 #include "receiver/shell/controls.h"
 
 #include <QBoxLayout>
+#include <QGridLayout>
 #include <QLabel>
 
 #include <span>
@@ -43,7 +44,7 @@ void AddServerLamps(std::span<QLabel*> lamps, const QString& transport, QLayout&
     QFont font("Courier New");
     font.setStyleHint(QFont::Monospace);
     font.setPixelSize(12);
-    for (int number = 1; QLabel * &lamp : lamps) {
+    for (int number = 1; auto& lamp : lamps) {
         const QString name = transport + QString::number(number++);
         lamp = MakeLamp("m_status" + name, name, Qt::AlignLeft | Qt::AlignVCenter);
         lamp->setText("...");
@@ -100,6 +101,16 @@ QString ObjectCounterText(const s_receiver_status& status)
     return text.arg(objects.count).arg(objects.capacity);
 }
 
+/// With a frame and a caption, the lamp of a relay that is switched off still shows as an unlit lamp.
+void AddLinkLamp(QGridLayout& grid, const QString& caption, QLabel* lamp)
+{
+    const int row = grid.count() / 2;
+    lamp->setFrameShape(QFrame::Panel);
+    lamp->setFrameShadow(QFrame::Sunken);
+    grid.addWidget(new QLabel(caption), row, 0);
+    grid.addWidget(lamp, row, 1);
+}
+
 QWidget* MakeToolBox()
 {
     QLabel* label = MakeLamp("m_statusFX4", "Состояние подключения FendixKyrel-4");
@@ -145,10 +156,12 @@ LinkLamps::LinkLamps()
     m_objectCounter->setToolTip("Количество объектов");
     m_objectCounter->setMargin(6);
 
-    auto* links = new QVBoxLayout;
-    links->setSpacing(2);
-    for (QLabel* lamp : {m_station, m_cidRelay, m_kyr2000Relay})
-        links->addWidget(lamp);
+    auto* links = new QGridLayout;
+    links->setVerticalSpacing(2);
+    links->setColumnStretch(1, 1);
+    AddLinkLamp(*links, "Zorvan3+", m_station);
+    AddLinkLamp(*links, "Contact-ID", m_cidRelay);
+    AddLinkLamp(*links, "ПКП «Кирел-2000»", m_kyr2000Relay);
 
     auto* layout = new QHBoxLayout(this);
     layout->setContentsMargins({});

@@ -4,6 +4,7 @@
 
 namespace {
 
+// Modem registration, and the periodic guard and test signals.
 constexpr quint32 kPeriodicCodes[] = {0, 96, 97};
 
 bool Matches(std::optional<quint64> required, quint64 value)

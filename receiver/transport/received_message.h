@@ -19,7 +19,6 @@ enum e_message_flag : quint8 {
 struct s_received_message_item {
     quint64 m_messageNumber = 0; ///< Unique in the run; the first message is 1.
     bool m_invalid = true;       ///< Until a packet parser has decoded the entry into a message.
-    quint8 m_parseStatus = 0;
     s_decoded_six_bytes m_record;
     QByteArray m_raw16;      ///< The message's entry of a '(' packet, else empty.
     QByteArray m_raw8;       ///< The message's entry of a '&' packet, else empty.

@@ -9,7 +9,7 @@ void s_shared_state::Publish(const s_settings& settings)
     // The rules go first, so that a port never names a new rule that is not there yet.
     securityRules.Set(settings.security);
     commonSettings.Set(settings.common);
-    incoming.SetMaximum(settings.common.in_tcp_udp_messages_max_count);
+    m_incomingLimit = settings.common.in_tcp_udp_messages_max_count;
 }
 
 bool s_shared_state::StoreReceived(std::vector<s_received_message_item> messages)
@@ -19,6 +19,11 @@ bool s_shared_state::StoreReceived(std::vector<s_received_message_item> messages
     quint64 number = m_lastMessageNumber;
     for (auto& message : messages)
         message.m_messageNumber = ++number;
+
+    // A lowered limit must not push out what has been acknowledged. And an empty list takes any packet, or the device
+    // would send one that is longer than the limit for ever.
+    const std::size_t waiting = incoming.Size();
+    incoming.SetMaximum(std::max<std::size_t>(m_incomingLimit, waiting > 0 ? waiting : messages.size()));
     if (!incoming.PushAll(std::move(messages), WhenFull::Refuse))
         return false;
     m_lastMessageNumber = number;

@@ -7,6 +7,8 @@
 #include "receiver/transport/packet_queue.h"
 #include "receiver/transport/received_message.h"
 
+#include <atomic>
+
 struct s_settings;
 
 /// One packet that a TCP device server is to write to a device.
@@ -26,7 +28,7 @@ public:
     static constexpr std::size_t kDeviceRawDataBytes = 1 << 20;
     static constexpr std::size_t kOutQueueSize = 500;
 
-    /// Hands the threads their copies of the settings, and sizes the incoming list. Call it before they start.
+    /// Hands the threads their copies of the settings, and bounds the incoming list. Call it before they start.
     void Publish(const s_settings& settings);
 
     /// Numbers the messages of one packet and puts all of them on the incoming list, or none when they do not fit.
@@ -70,4 +72,5 @@ private:
     std::array<s_out_queue, kTcpServerCount> m_outQueues;
     std::mutex m_numberingMutex;
     quint64 m_lastMessageNumber = 0;
+    std::atomic<quint32> m_incomingLimit = kDefaultMessageCount;
 };

@@ -1,8 +1,8 @@
 #include "station/widgets/look.h"
 
+#include "common/qt_texts.h"
+
 #include <QApplication>
-#include <QLibraryInfo>
-#include <QTranslator>
 
 namespace {
 
@@ -24,9 +24,7 @@ void ApplyStationLook()
 {
     QApplication::setStyle("Fusion");
     QApplication::setFont(SansFont(kDialogFontPixels));
-    auto* translator = new QTranslator(qApp);
-    if (translator->load("qtbase_ru", QLibraryInfo::location(QLibraryInfo::TranslationsPath)))
-        QApplication::installTranslator(translator);
+    UseRussianQtTexts();
 }
 
 QFont SansFont(int pixels, QFont::Weight weight)

@@ -10,8 +10,25 @@
 #include <QGridLayout>
 #include <QGroupBox>
 #include <QLabel>
+#include <QStylePainter>
 
 namespace {
+
+/// Says what a port does while it has no rule. Qt 5.15 does not paint a combo box's own placeholder.
+class RuleCombo final : public QComboBox {
+    void paintEvent(QPaintEvent* event) override
+    {
+        if (currentIndex() >= 0)
+            return QComboBox::paintEvent(event);
+        QStyleOptionComboBox option;
+        initStyleOption(&option);
+        option.currentText = "без правила (только группа 0)";
+        QStylePainter painter(this);
+        painter.drawComplexControl(QStyle::CC_ComboBox, option);
+        painter.setPen(palette().color(QPalette::Text));
+        painter.drawControl(QStyle::CE_ComboBoxLabel, option);
+    }
+};
 
 /// The entry that row `row` edits.
 auto& PortEntry(auto& common, std::size_t row)
@@ -61,7 +78,7 @@ QWidget* CommonPage::MakePortsBox(const QString& transport, QChar letter, int co
     for (int number = 1; number <= count; ++number) {
         const QString name = QString("Common_%1_%2_").arg(transport.toLower()).arg(number);
         const PortRow row{MakeNamed<QCheckBox>(name + "ison"), MakePortEdit(name + "port"),
-                          MakeNamed<QComboBox>(name + "security_guid")};
+                          MakeNamed<RuleCombo>(name + "security_guid")};
         row.port->setAlignment(Qt::AlignCenter);
         row.rule->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
         row.rule->setMinimumContentsLength(18);

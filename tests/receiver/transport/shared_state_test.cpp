@@ -33,14 +33,25 @@ TEST(SharedState, PacketIsStoredWholeOrRefused)
     EXPECT_EQ(stored.back().m_messageNumber, 10u);
 }
 
-TEST(SharedState, LowerLimitDropsTheOldestAndCountsThem)
+TEST(SharedState, ALoweredLimitRefusesNewMessagesAndKeepsTheAcknowledgedOnes)
 {
     s_shared_state shared;
     ASSERT_TRUE(shared.StoreReceived(Packet(15)));
     LimitIncoming(shared, 10);
-    EXPECT_EQ(shared.incoming.TakeDroppedCount(), 5u);
-    EXPECT_EQ(shared.incoming.Peek()->m_messageNumber, 6u);
     EXPECT_FALSE(shared.StoreReceived(Packet(1)));
+    EXPECT_EQ(shared.incoming.Take(6).front().m_messageNumber, 1u);
+    EXPECT_FALSE(shared.StoreReceived(Packet(2)));
+    EXPECT_TRUE(shared.StoreReceived(Packet(1)));
+    EXPECT_EQ(shared.incoming.Size(), 10u);
+}
+
+TEST(SharedState, APacketLongerThanTheLimitGetsInWhenNothingElseWaits)
+{
+    s_shared_state shared;
+    LimitIncoming(shared, 10);
+    EXPECT_TRUE(shared.StoreReceived(Packet(12)));
+    EXPECT_FALSE(shared.StoreReceived(Packet(12)));
+    EXPECT_EQ(shared.incoming.Take().size(), 12u);
 }
 
 TEST(SharedState, MessagesOfSeveralServersLieInTheOrderOfTheirNumbers)
