@@ -4,6 +4,8 @@
 #include "station/objects/record/object_condition.h"
 #include "station/objects/record/object_timers.h"
 
+#include <optional>
+
 class CZV3ObjectsList;
 
 enum class ObjectCardMode : quint8 { None = 0, Add = 1, Edit = 2, View = 3 };
@@ -25,3 +27,7 @@ struct s_ObjEditRequest {
     ObjectCardMode m_EditorMode = ObjectCardMode::None;
     quint32 m_Rights = 0; ///< Of the configurator's operator.
 };
+
+/// For a new object, at the first free address after `model` in list order, or else from the start. It begins with
+/// those settings of `model` that objects have in common. Nothing when every address is taken.
+std::optional<s_ObjEditRequest> NewObjectRequest(const CZV3ObjectsList& objects, s_ObjAddr model, quint32 rights);

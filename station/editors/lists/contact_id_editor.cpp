@@ -2,6 +2,7 @@
 
 #include "platform/installation.h"
 #include "station/database/station_state.h"
+#include "station/editors/edit_permission.h"
 #include "station/editors/lists/contact_id_entry.h"
 #include "station/objects/reference_data.h"
 #include "station/widgets/dialogs/entry_dialogs.h"
@@ -148,17 +149,9 @@ void CEditListDlg_POINTID_ALT::FillSignals()
     }
 }
 
-Database* CEditListDlg_POINTID_ALT::DatabaseForEdit()
-{
-    Database* db = m_state.GetDatabaseForEdit();
-    if (!db)
-        ShowInfo(this, "нет прав на эту операцию");
-    return db;
-}
-
 bool CEditListDlg_POINTID_ALT::Change(const std::function<Status(Database&)>& change, const QString& failure)
 {
-    Database* db = DatabaseForEdit();
+    Database* db = DatabaseForEdit(this, m_state);
     if (!db)
         return false;
     const Status changed = change(*db);
@@ -171,7 +164,7 @@ bool CEditListDlg_POINTID_ALT::Change(const std::function<Status(Database&)>& ch
 
 void CEditListDlg_POINTID_ALT::NewEntry()
 {
-    if (!DatabaseForEdit())
+    if (!DatabaseForEdit(this, m_state))
         return;
     const auto device = CurrentDevice();
     if (!device)
@@ -189,7 +182,7 @@ void CEditListDlg_POINTID_ALT::EditEntry()
 {
     const auto device = CurrentDevice();
     const auto key = CurrentKey();
-    if (!DatabaseForEdit() || !device || !key)
+    if (!DatabaseForEdit(this, m_state) || !device || !key)
         return;
     CEnterItemDlg_POINTID_ALT entry(this, m_data, *device, *key, CEnterItemDlg_POINTID_ALT::Mode::Edit);
     if (entry.Run())
@@ -207,7 +200,7 @@ void CEditListDlg_POINTID_ALT::SaveSignal(const s_EventCodeEntry& signal)
 void CEditListDlg_POINTID_ALT::DeleteEntry()
 {
     const auto key = CurrentKey();
-    if (!DatabaseForEdit() || !key || !ConfirmDeletion())
+    if (!DatabaseForEdit(this, m_state) || !key || !ConfirmDeletion())
         return;
     if (const auto signal = m_data.m_EventCodes.FindEntry(m_currentType, *key))
         Change([&](Database& db) { return DeleteContactIdSignal(db, m_tables, m_currentType, *signal); }, kWriteFailed);

@@ -26,8 +26,6 @@ private:
     void FillTypes();
     void FillSignals();
 
-    /// Null, after telling the operator, when the configuration may not be changed here.
-    Database* DatabaseForEdit();
     /// Runs the change when it is permitted, tells the operator when it fails, and shows the result.
     bool Change(const std::function<Status(Database&)>& change, const QString& failure);
 

@@ -42,6 +42,7 @@ public:
     const s_GridObjectFilter& Filter() const { return m_filter; }
     void SetFilter(const s_GridObjectFilter& filter);
     void SetFilterObject(s_ObjAddr address, bool on);
+    bool ShowsOnly(s_ObjAddr address) const { return m_filter.objectOn && m_filter.address == address; }
     /// Applies the filter anew, after what it depends on has changed.
     void Refilter();
 

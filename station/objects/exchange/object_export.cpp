@@ -1,6 +1,8 @@
 #include "station/objects/exchange/object_export.h"
 
+#include "common/cp1251.h"
 #include "platform/files.h"
+#include "platform/installation.h"
 #include "station/core/json.h"
 #include "station/core/rights/workstation_number.h"
 #include "station/objects/exchange/object_json.h"
@@ -63,4 +65,24 @@ QString m_a_ConditionsNP_CPConfDialog_PutToExcel(const ReferenceData& data, cons
         rows += format.rowEnd;
     });
     return rows;
+}
+
+QString ObjectExportPath(std::optional<s_ObjAddr> onlyObject)
+{
+    const QString name =
+        onlyObject ? QString::asprintf("N%05u_R%02u", unsigned{onlyObject->NOMER}, unsigned{onlyObject->RAZDEL})
+                   : "objects";
+    return platform::InstallationPath(name + ".obj_json");
+}
+
+Status ExportSpreadsheetToFile(const ReferenceData& data, const QString& path)
+{
+    const QStringList captions = {
+        "Номер", "Раздел",    "Отключен",       "Тип объекта",      "Важность",       "Краткое наименование",
+        "Адрес", "Охр.устр.", "Рабочая группа", "Время охр(будни)", "Время охр(вых)", "Описание",
+    };
+    const SpreadsheetFormat format;
+    const QString heading = format.quote + captions.join(format.quote + format.separator + format.quote) + format.quote;
+    return platform::ReplaceFile(
+        path, ToCp1251(heading + format.rowEnd + m_a_ConditionsNP_CPConfDialog_PutToExcel(data, format)));
 }

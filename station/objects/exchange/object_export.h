@@ -20,6 +20,8 @@ Json::Value m_a_ConditionsNP_CPConfDialog_objectToJson__whenNOTdeleting_1(const 
                                                                           const ObjectExportOptions& options);
 /// Writes that array as an *.obj_json file.
 Status ExportObjectsToFile(const ReferenceData& data, const ObjectExportOptions& options, const QString& path);
+/// Where the export of all objects, or of one, is kept.
+QString ObjectExportPath(std::optional<s_ObjAddr> onlyObject = {});
 
 struct SpreadsheetFormat {
     QString separator = "\t";
@@ -32,3 +34,5 @@ struct SpreadsheetFormat {
 
 /// A row of twelve cells for every object, in list order; no heading.
 QString m_a_ConditionsNP_CPConfDialog_PutToExcel(const ReferenceData& data, const SpreadsheetFormat& format);
+/// Writes those rows under their heading, as Windows-1251 text that a spreadsheet program opens.
+Status ExportSpreadsheetToFile(const ReferenceData& data, const QString& path);

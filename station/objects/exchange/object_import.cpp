@@ -7,6 +7,7 @@
 #include "station/core/json.h"
 #include "station/core/operator_interface.h"
 #include "station/database/station_state.h"
+#include "station/objects/exchange/object_export.h"
 #include "station/objects/exchange/object_json.h"
 #include "station/objects/reference_data.h"
 #include "station/objects/storage/object_rows.h"
@@ -151,7 +152,7 @@ bool CZorvanNView_MakeImport_new_FrJson(ReferenceData& data, StationState& state
         ui.Notify({state.IsServer() ? "Нет прав на изменение базы" : "Импорт можно производить только на сервере!"});
         return false;
     }
-    const QString path = host.chooseFile(platform::InstallationPath("objects.obj_json"));
+    const QString path = host.chooseFile(ObjectExportPath());
     if (path.isEmpty())
         return false;
     const auto root = ReadExportFile(path);

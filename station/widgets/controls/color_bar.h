@@ -15,6 +15,7 @@ public:
     void SetMin(quint32 minimum);
     void SetMax(quint32 maximum);
     quint32 SetPos(quint32 position);
+    quint32 GetPos() const { return m_position; }
 
     QSize sizeHint() const override;
 

@@ -1,0 +1,37 @@
+#include "station/console/tools/diagnostics_tool.h"
+
+#include "station/console/loader/loader_dialog.h"
+#include "station/console/view/main_view.h"
+#include "station/runtime/parts/station_network.h"
+#include "station/runtime/station_runtime.h"
+
+DiagnosticsTool::DiagnosticsTool(CZorvanNView& view)
+    : ViewTool(view),
+      m_connections(&view,
+                    [&view](ConnectionChoice choice) { return view.Runtime().Network().ConnectionRows(choice); }),
+      m_logs(&view, view.Runtime()),
+      m_statistics(
+          &view, view.Runtime(), [this] { return LoaderFill(); }, [this] { BringToFront(m_logs); })
+{
+    view.Commands().Bind(Command::NetConnections, {.run = [this] { ToggleWindow(m_connections); },
+                                                   .isEnabled = [&view] { return view.IsReady(); },
+                                                   .isPressed = [this] { return m_connections.isVisible(); }});
+}
+
+CMemoStatsDlg::LoaderFill DiagnosticsTool::LoaderFill() const
+{
+    return {std::ssize(m_view.Loader().Lines().All()), CLoaderGridArray::kMaxCount};
+}
+
+void DiagnosticsTool::OnHotKey(HotKey key)
+{
+    if (key == HotKey::F11 && m_statistics.isHidden())
+        BringToFront(m_statistics);
+}
+
+void DiagnosticsTool::OnClosing()
+{
+    m_connections.hide();
+    m_statistics.hide();
+    m_logs.hide();
+}

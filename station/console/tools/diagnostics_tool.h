@@ -1,0 +1,24 @@
+#pragma once
+
+#include "station/console/view/view_tool.h"
+#include "station/editors/tools/common_log_dialog.h"
+#include "station/editors/tools/connections_dialog.h"
+#include "station/editors/tools/statistics_dialog.h"
+
+/// The technician's windows: the network connections, the statistics behind F11, and the logs behind those.
+class DiagnosticsTool : public ViewTool {
+public:
+    explicit DiagnosticsTool(CZorvanNView& view);
+
+    QWidget& Connections() { return m_connections; }
+
+    void OnHotKey(HotKey key) override;
+    void OnClosing() override;
+
+private:
+    CMemoStatsDlg::LoaderFill LoaderFill() const;
+
+    CNetSpyDialog m_connections;
+    CCommonLogDialog m_logs;
+    CMemoStatsDlg m_statistics;
+};

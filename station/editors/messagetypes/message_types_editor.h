@@ -1,0 +1,32 @@
+#pragma once
+
+#include "platform/result.h"
+#include "station/objects/reference/reference_items.h"
+#include "station/widgets/form_dialog.h"
+
+class CGridEditVyx;
+class Database;
+class StationRuntime;
+
+/// "Редактор сообщений": the text, colour, acknowledgement and sound of the devices' messages. Every change goes to
+/// the database at once; the opener repaints the journal afterwards.
+class CEditWatcherMess_Dialog : public FormDialog {
+public:
+    CEditWatcherMess_Dialog(QWidget* parent, StationRuntime& runtime);
+
+private:
+    void MakeMenu();
+    void FillGrid();
+    std::optional<s_MessTypeItem> CurrentType() const;
+    /// Runs the change when it is permitted, tells the operator when it fails, and shows the result.
+    void Change(const std::function<Status(Database&)>& change);
+
+    void EditType();
+    void ResetType();
+    void ResetAllTypes();
+    void Export();
+    void Import();
+
+    StationRuntime& m_runtime;
+    CGridEditVyx* m_grid;
+};

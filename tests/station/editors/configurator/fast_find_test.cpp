@@ -1,0 +1,88 @@
+#include "station/editors/tools/fast_find_dialog.h"
+#include "station/objects/event_codes.h"
+#include "tests/station/editors/configurator/configurator_fixture.h"
+#include "tests/support/windows/screenshot.h"
+
+namespace {
+
+class FastFind : public ConfiguratorFixture {
+protected:
+    void SetUp() override
+    {
+        ConfiguratorFixture::SetUp();
+        ShowWindow(window);
+        QObject::connect(&window, &CFastFindDialog::ObjectPointedAt,
+                         [this](s_ObjAddr address) { pointedAt = address; });
+    }
+
+    void PressDigits(const QString& digits)
+    {
+        for (const QChar digit : digits)
+            Click(window, QString("digit") + digit);
+    }
+
+    CPConfDialog search{nullptr, station.runtime, windows, CPConfDialog::Mode::Search};
+    CFastFindDialog window{nullptr, station.runtime, search};
+    s_ObjAddr pointedAt;
+};
+
+TEST_F(FastFind, TheKeypadFillsTheFieldUsedLast)
+{
+    PressDigits("13");
+    EXPECT_TRUE(Find(window, "contactIdPartition").isVisible());
+    SaveScreenshot(window, "configurator-fast-find");
+    PressDigits("4567");
+    EXPECT_EQ(TextOf(window, "number"), "13456");
+    EXPECT_FALSE(Find(window, "contactIdPartition").isVisible());
+
+    window.FocusPartition();
+    PressDigits("23");
+    EXPECT_EQ(TextOf(window, "partition"), "12");
+    Click(window, "clear");
+    PressDigits("9");
+    EXPECT_EQ(TextOf(window, "number") + '/' + TextOf(window, "partition"), "9/");
+}
+
+TEST_F(FastFind, ShowOpensTheSearchWindowAndClosesItTheSecondTime)
+{
+    PressDigits("12");
+    Click(window, "show");
+    EXPECT_EQ(pointedAt, kShop);
+    EXPECT_TRUE(search.isVisible());
+    EXPECT_THAT(Listed(search), testing::ElementsAre("12/1", "12/2"));
+    Click(window, "show");
+    EXPECT_FALSE(search.isVisible());
+}
+
+TEST_F(FastFind, EnterSwitchesTheJournalsFilter)
+{
+    struct Step {
+        const char* number;
+        const char* partition;
+        s_ObjAddr filter;
+    };
+    const Step steps[] = {{"12", "", kShop},     {"12", "2", kShopStore}, {"12", "2", {}},    {"13", "1", kBank},
+                          {"65548", "1", kBank}, {"12", "17", kBank},     {"12", "0", kBank}, {"0", "1", {}}};
+    for (const auto& [number, partition, filter] : steps) {
+        Type(window, "number", number);
+        Type(window, "partition", partition);
+        PressKey(Find(window, "number"), Qt::Key_Return);
+        const s_GridObjectFilter& now = station.journal.Rows().Filter();
+        EXPECT_EQ(now.objectOn ? now.address : s_ObjAddr{}, filter) << number << '/' << partition;
+    }
+    EXPECT_TRUE(window.isVisible());
+}
+
+TEST_F(FastFind, GivesFiveMinutesOfMaintenanceOnce)
+{
+    Type(window, "number", "99");
+    Click(window, "maintenance");
+    Type(window, "number", "12");
+    Click(window, "maintenance");
+    Click(window, "maintenance");
+    EXPECT_TRUE(station.data.m_Objects.m_a_ObjTimers_GetIsReglamentNow(kShop));
+    EXPECT_EQ(station.data.m_Objects.m_a_ObjTimers_GetRawPtr(kShop)->reglament.Timer().Period(), 5min);
+    EXPECT_EQ(station.CountLogged(kOperMaintenanceOn), 1);
+}
+
+} // namespace
