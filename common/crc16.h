@@ -27,13 +27,7 @@ struct s_crc16_be {
 
     std::uint16_t swapped = 0; ///< The field read as a little-endian word.
 
-    void Set(const QByteArray& data) { swapped = Crc16Swapped(data); }
-    void SetWithTail4(const QByteArray& data, std::uint32_t tail) { swapped = Crc16SwappedWithExtra(data, tail); }
     bool Check(const QByteArray& data) const { return swapped == Crc16Swapped(data); }
-    bool CheckWithTail4(const QByteArray& data, std::uint32_t tail) const
-    {
-        return swapped == Crc16SwappedWithExtra(data, tail);
-    }
     QByteArray ToBytes() const;
 };
 

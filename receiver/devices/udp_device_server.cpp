@@ -34,17 +34,22 @@ C_UDP_devices_server_thread::~C_UDP_devices_server_thread()
 void C_UDP_devices_server_thread::run()
 {
     auto bindTimer = s_TickTimer::Expired(kBindRetryPeriod);
+    auto sleepTime = 0ms;
     do {
         if (m_intake.RefreshSettings()) {
             qDebug("udp server [%d] RecreateUDPsock() - settings have changed", m_index);
             Unbind();
             bindTimer.ForceExpired();
         }
-        if (!m_socket && m_intake.Port() != 0 && bindTimer.RestartIfExpired())
-            Bind();
+        sleepTime = m_intake.TimeToRefresh();
+        if (!m_socket && m_intake.Port() != 0) {
+            if (bindTimer.RestartIfExpired())
+                Bind();
+            sleepTime = std::min(sleepTime, bindTimer.TimeToExpiry());
+        }
         if (m_socket)
             ReadDatagrams();
-    } while (WaitForWork(m_intake.TimeToRefresh()));
+    } while (WaitForWork(sleepTime));
     Unbind();
     qDebug("C_UDP_devices_server_thread::run()  done");
 }

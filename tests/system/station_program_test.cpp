@@ -65,11 +65,11 @@ protected:
     }
 
     /// True when the receiver has accepted it.
-    bool ReportAlarm(int zone)
+    bool ReportAlarm(int zone, quint16 object = kShop.NOMER)
     {
         const FakeDevice device{.adminpass = kDefaultAdminPassword};
         const auto answer = DeviceLine(DeviceLine::Kind::Udp, m_devicePort)
-                                .Report(device, PacketFormat::Clocked, {ZoneEvent(kShop.NOMER, kZoneViolated, zone)});
+                                .Report(device, PacketFormat::Clocked, {ZoneEvent(object, kZoneViolated, zone)});
         return answer && answer->status == 0;
     }
 
@@ -134,6 +134,31 @@ TEST_F(StationProgram, AnAlarmTravelsFromItsPacketToTheJournalAndOutlivesAKill)
     ASSERT_TRUE(AwaitWaitingAlarms(2));
     EXPECT_EQ(m_station->Stop(), 0);
     EXPECT_THAT(WaitingAlarms(), ElementsAre(5, 6));
+}
+
+TEST_F(StationProgram, AThousandAlarmsThatCameWhileItWasStoppedArriveOnceAndInOrder)
+{
+    constexpr quint16 kObjects = 10;
+    constexpr int kZones = 100;
+    StartReceiver();
+    EXPECT_EQ(StartStation().Stop(), 0);
+
+    std::vector<int> sent;
+    for (quint16 object = 1; object <= kObjects; ++object) {
+        StoreTestObject(m_db, {object, 1});
+        for (int zone = 1; zone <= kZones; ++zone) {
+            ASSERT_TRUE(ReportAlarm(zone, object));
+            sent.push_back(object * 1000 + zone);
+        }
+    }
+
+    StartStation();
+    const auto journaled = [&] {
+        return Column("select NOMER*1000+DATAWORD from MESS_LOG where NOMER>0 and QUIT_REASON=4 order by MESSAGE_ID");
+    };
+    EXPECT_TRUE(WaitFor([&] { return journaled().size() >= sent.size(); }, 120s));
+    EXPECT_EQ(m_station->Stop(), 0);
+    EXPECT_EQ(journaled(), sent);
 }
 
 TEST_F(StationProgram, TerminatedAtTheLoginItLeavesTheReceiversAlarmsForTheNextStart)

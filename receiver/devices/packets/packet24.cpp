@@ -19,6 +19,9 @@ enum PacketType : quint8 {
 };
 
 constexpr int kHeadSize = 3;
+/// In types 1 and 4, what stands between the head and the packet identifier.
+constexpr int kUnusedHeaderSize = 10;
+constexpr int kUnusedAfterImeiSize = 6;
 
 s_decoded_six_bytes CommonRecord(quint8 type)
 {
@@ -50,12 +53,12 @@ ParsedPacket ReadScrambled(const QByteArray& packet, quint8 type, quint32 adminp
     ByteReader reader(packet.chopped(kCrcSize), kHeadSize);
     if (type == kScrambledWithImei) {
         record.CONT.atr.uniqnum.IMEIorMAC = DeviceIdFromBytes(reader.Bytes(kDeviceIdFieldSize), record.CHAN.CanPER);
-        reader.Skip(6);
+        reader.Skip(kUnusedAfterImeiSize);
     } else {
-        reader.Skip(10);
+        reader.Skip(kUnusedHeaderSize);
     }
     record.CHAN.PackID = reader.U16();
-    if (reader.AtEnd() || !EndsWithCrc16(packet))
+    if (!reader.Ok() || reader.AtEnd() || !EndsWithCrc16(packet))
         return ParsedPacket::Garbage(1);
 
     auto result = ParsedPacket::Whole(packet.size());

@@ -19,6 +19,7 @@ constexpr quint8 kTypeBits = 0x1F;
 constexpr quint8 kNoFeedbackBit = 0x80;
 constexpr int kPackIdOffset = 42;
 constexpr int kEntrySize = 16;
+constexpr int kUnusedAfterClockSize = 6;
 constexpr qint64 kClockToleranceSeconds = 5;
 
 s_bcd_datetime ReadClock(ByteReader& reader)
@@ -72,7 +73,7 @@ void ReadMessageBody(ParsedPacket& result, const QByteArray& body, const s_decod
     const int count = reader.U16() >> 4;
     ByteReader entries(reader.Bytes(count * kEntrySize));
     const s_bcd_datetime clock = ReadClock(reader);
-    reader.Skip(6 + kCrcSize);
+    reader.Skip(kUnusedAfterClockSize + kCrcSize);
     if (!reader.Ok())
         return;
 

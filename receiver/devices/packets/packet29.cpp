@@ -4,10 +4,10 @@
 #include "common/alarm_json.h"
 #include "common/byte_io.h"
 #include "common/crc16.h"
+#include "common/json_fields.h"
 #include "receiver/devices/packets/packet_fields.h"
 
 #include <QDebug>
-#include <QJsonDocument>
 
 namespace {
 
@@ -20,7 +20,7 @@ QVariantMap ReadBody(const QByteArray& packet, const QByteArray& relayKey)
     if (!EndsWithCrc16(packet) || !AesDecryptVector(text, relayKey, AesKeyStep::None))
         return {};
     text.truncate(std::max(text.lastIndexOf('}'), text.lastIndexOf(']')) + 1);
-    return QJsonDocument::fromJson(text).toVariant().toMap();
+    return ParseJsonVariant(text).toMap();
 }
 
 } // namespace
@@ -35,7 +35,7 @@ QByteArray MakePackToSend(const std::vector<s_decoded_six_bytes>& records, QStri
         messages.append(ToJsonMap(record, AlarmJsonForm::Short));
 
     const QVariantMap content{{kInstancesKey, instList}, {kMessagesKey, messages}};
-    QByteArray body = QJsonDocument::fromVariant(content).toJson(QJsonDocument::Compact);
+    QByteArray body = ToCompactJson(content);
     body.append((kAesBlockSize - body.size() % kAesBlockSize) % kAesBlockSize, ' ');
     if (body.size() > std::numeric_limits<quint16>::max()) {
         qDebug("MakePackToSend : line  393 : if(HDR.m_DataLen!=data_aes.size())");

@@ -61,6 +61,60 @@ TEST_F(Packets, ClockedPacketGivesTheWholeRecord)
         R"("time_dev_utc":"2018.11.12 13:14:15"},"HDR":40,"IsNewMes":1,"bIsCorrect":1,"m_AdminPassw_fromIPReceiver":0})");
 }
 
+// Worked out apart from this code, so the parser and FakeDevice cannot drift away from the devices together.
+// Each packet reports zone 5 violated and restored; bytes that the receiver does not read are 0xEE.
+TEST_F(Packets, FixedBytesOfEveryFormatAreReadAndAnswered)
+{
+    constexpr quint64 kImei = 123456789012345;
+    constexpr quint32 kGroup = 0x01020304;
+    const struct {
+        QByteArray packet;
+        QByteArray answer;
+        s_MessSourceId sender;
+    } cases[] = {
+        {"240120eeeeeeeeeeeeeeeeeeee34122019bacf359ae263077cf00ef26c2c58bf84ae755b2b",
+         "2403040000341213f4",
+         {{.n = 12345}}},
+        {"240424123456789012345feeeeeeeeeeee34123bb1f25b7ac05acfccdd26f6d999352c7589b9451185",
+         "24030400003412ff2b",
+         {{.n = 12345}, kImei}},
+        {"24071e123456789012345f010203043534127a820150262b43ed1372e1c8bad0fa6e8e",
+         "24030400003412ff2b",
+         {{.n = 12345, .gr = kGroup}, kImei}},
+        {"240b20123456789012345f010203043534127a820150262b43dc024ad9186fd30b84fa40df",
+         "24030400003412ff2b",
+         {{.n = 12345, .gr = kGroup}, kImei}},
+        {"260f26000507123456789012345f0400eeee0403020134128b190f49fedb8aa309ec2c53c8f22364eeeea858",
+         "24030439303412b973",
+         {{4, 12345, kGroup}, kImei}},
+        {"281458000507123456789012345f0400eeee04030201eeeeeeeeeeeeeeeeeeeeeeeeeeeeeeeeeeeeeeee3412623ef12cd821"
+         "2c698718e0555d01e4623c54e96f9cd8fc3654a0b9204acf8360ec3b63d386e38fc1c5f176c0b0b7d831c942",
+         "2816120000007d66004b4b2dc37c5cac91ec3df41ad503d7",
+         {{4, 12345, kGroup}, kImei}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.packet.left(4).toStdString());
+        const auto packet = Parse(QByteArray::fromHex(c.packet));
+        ASSERT_EQ(packet.messages.size(), 2U);
+        for (const int i : {0, 1}) {
+            const auto& atr = packet.messages[i].m_record.CONT.atr;
+            EXPECT_EQ(atr.uniqnum, c.sender);
+            EXPECT_EQ(atr.kyrMesCod, i == 0 ? kZoneViolated : kZoneRestored);
+            EXPECT_EQ(atr.ZoneNum, 5);
+        }
+        const QByteArray answer = packet.answer28 ? MakeAnswerPacket28(kPassword, *packet.answer28, kDefaultDeviceKey)
+                                                  : MakeAnswer2426(kPassword, packet.messages[0].m_record);
+        EXPECT_EQ(answer.toHex(), c.answer);
+    }
+
+    const auto relayed = Parse(QByteArray::fromHex(
+        "29400000584328c81fa8aaa7fb38f4cf911080ce1a1543460157826a2cc1f61ce57ed436b5e3f09c7737b74f616b658f40d3"
+        "a6213808d46ae5d16a4b68ecc18492b53411900e"));
+    ASSERT_EQ(relayed.messages.size(), 1U);
+    EXPECT_EQ(relayed.messages[0].m_record.HDR, kProtocol28);
+    EXPECT_EQ(relayed.messages[0].m_inst_list, QStringList{"a"});
+}
+
 TEST_F(Packets, EachFormatCarriesItsOwnViewOfTheSender)
 {
     m_device = {
@@ -126,6 +180,7 @@ TEST_F(Packets, DamageCostsTheRightNumberOfBytesAndGivesNoMessage)
         {flipped(PacketFormat::Masked), 1},
         {flipped(PacketFormat::Encrypted), 1},
         {flipped(PacketFormat::Clocked) + "(", 78},
+        {Resized(packet(PacketFormat::Scrambled), 11, {}), 1},
         {Resized(packet(PacketFormat::Scrambled), 12, {}), 1},
         {Resized(packet(PacketFormat::Scrambled), 27, {}), 32},
         {Resized(packet(PacketFormat::MaskedWithBits), 15), 1},
