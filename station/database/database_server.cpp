@@ -9,6 +9,7 @@
 #include "station/database/firebird/tools.h"
 #include "station/database/station_state.h"
 
+#include <QFileInfo>
 #include <QRegularExpression>
 #include <QStandardPaths>
 #include <QTcpServer>
@@ -28,7 +29,7 @@ constexpr auto kStartingTime = 1s;
 /// whatever the operator picks. The lock files are shared.
 QString ServerRoot()
 {
-    return platform::InstallationPath("FB/server");
+    return WithoutLinks(platform::InstallationPath("FB/server"));
 }
 
 QString ProcessIdFile()
@@ -68,9 +69,10 @@ Status PrepareServer(quint16 port, const DatabaseAccount& account)
             QString("Порт %1 занят другой программой. Остановите её или задайте другой порт базы данных.").arg(port)};
 
     const QString users = ServerRoot() + "/security.fdb";
+    const QString databaseFolder = QFileInfo(WithoutLinks(s_DBLocation::Default().path)).path();
     const QString config =
         QString("RemoteServicePort = %1\nSecurityDatabase = \"%2\"\nDatabaseAccess = \"Restrict %3;%4\"\n")
-            .arg(QString::number(port), users, platform::InstallationPath("BASE"), ServerRoot());
+            .arg(QString::number(port), users, databaseFolder, ServerRoot());
     const Status built = BuildFirebirdRoot(ServerRoot(), config);
     return built ? CreateSecurityDatabase(users, account) : built;
 }

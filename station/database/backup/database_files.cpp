@@ -18,9 +18,12 @@ QString Absolute(const QString& path)
     return QFileInfo(path).absoluteFilePath();
 }
 
-/// Has `write` make a file out of `source` in a private folder beside `target`, and only then puts it in its place.
-Status ProduceFile(const QString& source, const QString& target, const std::function<Status(const QString&)>& write)
+/// Has `write` make a file out of `source` in a private folder beside the file `name`, and only then puts it in its
+/// place.
+Status ProduceFile(const QString& source, const QString& name, const std::function<Status(const QString&)>& write)
 {
+    // A database that is kept on another disk behind a link must stay on that disk.
+    const QString target = WithoutLinks(name);
     if (!QFile::exists(source))
         return Failure{"Нет файла " + source};
     if (QFileInfo(source) == QFileInfo(target))

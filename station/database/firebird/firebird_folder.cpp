@@ -57,6 +57,14 @@ void StartClientLibrary()
 
 } // namespace
 
+QString WithoutLinks(const QString& path)
+{
+    const QFileInfo file(QDir(path).absolutePath());
+    if (file.exists() || file.isRoot())
+        return file.canonicalFilePath();
+    return QDir(WithoutLinks(file.path())).filePath(file.fileName());
+}
+
 Status BuildFirebirdRoot(const QString& folder, const QString& extraConfig)
 {
     if (!QFile::exists(SystemFirebirdPath("plugins")))
@@ -83,7 +91,8 @@ Status PrepareFirebirdClient()
     if (prepared)
         return {};
 
-    const QString folder = qEnvironmentVariable("ZORVAN_FIREBIRD_FOLDER", platform::InstallationPath("FB"));
+    const QString folder =
+        WithoutLinks(qEnvironmentVariable("ZORVAN_FIREBIRD_FOLDER", platform::InstallationPath("FB")));
     if (Status built = BuildFirebirdRoot(folder); !built)
         return built;
     if (Status made = platform::MakeFolders(folder + "/lock"); !made)

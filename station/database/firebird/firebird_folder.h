@@ -11,5 +11,9 @@ inline constexpr int kDatabasePageSize = 8192;
 /// several installations: all processes that open one file must share that folder's lock files.
 Status PrepareFirebirdClient();
 
+/// Where `path`, which need not exist yet, really lies. Firebird finds no WIN1251 in a root folder that is named
+/// through a link, and no database in an allowed folder that is.
+QString WithoutLinks(const QString& path);
+
 /// Makes `folder` a root folder of Firebird, with `extraConfig` added to the settings that all of ours have.
 Status BuildFirebirdRoot(const QString& folder, const QString& extraConfig = {});

@@ -87,9 +87,13 @@ void CopyZoneTexts(Database& db)
 
 void ConvertZoneTexts(Database& db)
 {
-    if (DB_TableExists(db, "OBJZ_ADDEVE"))
-        DB_AddField(db, "OBJZ_ADDEVE",
-                    {.name = "WASCONVERTEDTONEW", .type = "INTEGER", .options = "DEFAULT 0", .fill = CopyZoneTexts});
+    constexpr ColumnDefinition kConvertedMark = {"WASCONVERTEDTONEW", "INTEGER", "DEFAULT 0"};
+    if (!DB_TableExists(db, "OBJZ_ADDEVE") || DB_FieldExists(db, "OBJZ_ADDEVE", kConvertedMark.name))
+        return;
+    Transaction transaction(db);
+    CopyZoneTexts(db);
+    transaction.Commit();
+    DB_AddField(db, "OBJZ_ADDEVE", kConvertedMark);
 }
 
 void ConvertObjectUsers(Database& db)

@@ -7,6 +7,9 @@
 namespace {
 
 constexpr auto kColumnDeclaration = "{name} {type} {options}";
+/// A column can be filled only after it is committed. Until then it carries this comment, by which the next run
+/// knows the work that an error or a power cut left undone.
+constexpr auto kUnfilledComment = "заполнение не закончено";
 
 bool CatalogueHas(Database& db, const QString& catalogue, const QString& nameColumn, const QString& name)
 {
@@ -36,17 +39,17 @@ StoredColumns ReadColumns(Database& db, const QString& table)
     return columns;
 }
 
-void FillNewColumn(Database& db, const QString& table, const ColumnDefinition& column)
+void SetComment(Database& db, const QString& table, const QString& column, const QString& text)
 {
-    try {
-        Transaction transaction(db);
-        column.fill(db);
-        transaction.Commit();
-    } catch (const DatabaseError&) {
-        // Only a missing column makes the next run try again.
-        DB_DropField(db, table, column.name);
-        throw;
-    }
+    db.Execute(QString("comment on column %1.%2 is '%3'").arg(table, column, SqlDoubleApostrophes(text)));
+}
+
+void FillColumn(Database& db, const QString& table, const ColumnDefinition& column)
+{
+    Transaction transaction(db);
+    column.fill(db);
+    SetComment(db, table, column.name, {});
+    transaction.Commit();
 }
 
 void EnsureColumn(Database& db, const QString& table, const ColumnDefinition& column, const StoredColumns& stored)
@@ -54,6 +57,8 @@ void EnsureColumn(Database& db, const QString& table, const ColumnDefinition& co
     if (const auto found = stored.find(column.name); found != stored.end()) {
         if (column.wasNarrower && found->second.type != column.type)
             db.Execute(QString("alter table %1 alter %2 type %3").arg(table, column.name, column.type));
+        if (column.fill && found->second.comment == kUnfilledComment)
+            FillColumn(db, table, column);
     } else if (column.formerName && stored.contains(column.formerName)) {
         db.Execute(QString("alter table %1 alter %2 to %3").arg(table, column.formerName, column.name));
     } else {
@@ -67,7 +72,7 @@ void EnsureComment(Database& db, const QString& table, const ColumnDefinition& c
         return;
     const QString text = QString(column.comment).replace('_', ' ').replace('%', ' ');
     if (const auto found = stored.find(column.name); found == stored.end() || found->second.comment != text)
-        db.Execute(QString("comment on column %1.%2 is '%3'").arg(table, column.name, SqlDoubleApostrophes(text)));
+        SetComment(db, table, column.name, text);
 }
 
 struct StoredIndex {
@@ -173,9 +178,13 @@ void DB_AddField(Database& db, const QString& table, const ColumnDefinition& col
 {
     if (DB_FieldExists(db, table, column.name))
         return;
+    Transaction addition(db);
     db.Execute(QString("alter table %1 add %2").arg(table, JoinColumns({column}, kColumnDeclaration)));
     if (column.fill)
-        FillNewColumn(db, table, column);
+        SetComment(db, table, column.name, kUnfilledComment);
+    addition.Commit();
+    if (column.fill)
+        FillColumn(db, table, column);
 }
 
 void DB_DropField(Database& db, const QString& table, const QString& column)

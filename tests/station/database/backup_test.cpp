@@ -75,6 +75,19 @@ TEST_F(BackupTest, RestoringOverTheLiveDatabaseNeedsConsentAndStopsTheStation)
     EXPECT_EQ(ObjectsIn(live), 1);
 }
 
+TEST_F(BackupTest, ADatabaseBehindALinkIsRestoredWhereItLies)
+{
+    const QString elsewhere = InstallationPath("other disk.fdb");
+    ASSERT_TRUE(DB_GbakBackup(live, backup));
+    AddObject();
+    db.Close();
+    ASSERT_TRUE(QFile::rename(live, elsewhere) && QFile::link(elsewhere, live));
+
+    ASSERT_TRUE(DB_GbakRestore(backup, live));
+    EXPECT_TRUE(QFileInfo(live).isSymLink());
+    EXPECT_EQ(ObjectsIn(elsewhere), 1);
+}
+
 TEST_F(BackupTest, NoFailureCostsTheLiveData)
 {
     ASSERT_TRUE(DB_GbakBackup(live, backup));

@@ -8,6 +8,7 @@
 #include "tests/support/test_clock.h"
 #include "tests/support/wait_for.h"
 
+#include <QDir>
 #include <QTcpServer>
 
 #include <csignal>
@@ -71,6 +72,18 @@ TEST_F(DatabaseServerTest, AClientSharesTheDatabaseOnlyWithTheAccountOfTheSettin
     EXPECT_TRUE(WaitFor([&] { return !server.IsRunning(); }));
     EXPECT_TRUE(IsPortFree());
     EXPECT_TRUE(ui.Notices().empty());
+}
+
+TEST_F(DatabaseServerTest, FoldersThatWereMovedBehindLinksAreServed)
+{
+    db.Close();
+    ASSERT_TRUE(platform::MakeFolders(platform::InstallationPath("FB")));
+    for (const QString& folder : {platform::InstallationPath("BASE"), platform::InstallationPath("FB")}) {
+        const QString moved = folder + " на другом диске";
+        ASSERT_TRUE(QDir().rename(folder, moved) && QFile::link(moved, folder));
+    }
+    server.Follow(state);
+    EXPECT_TRUE(ComesUp());
 }
 
 TEST_F(DatabaseServerTest, ATakenPortIsReportedOnceAndTriedAgain)

@@ -161,6 +161,22 @@ TEST_F(OldDatabase, AFailedCopyOfDeletionFlagsStopsTheUpdateAndIsRepeated)
     EXPECT_EQ(Select("select DELETED_MARK from OBJECTS"), "1");
 }
 
+TEST_F(BareDatabaseTest, ANewColumnThatAPowerCutLeftUnfilledIsFilledByTheNextRunOnly)
+{
+    const auto update = [&](void (*fill)(Database&)) {
+        DB_EnsureTable(m_db, {"T", {{.name = "NEW_FLAG", .type = "INTEGER", .fill = fill}}, {}, {"OLD_FLAG"}});
+    };
+    const auto copy = [](Database& db) { db.Execute("update T set NEW_FLAG = OLD_FLAG"); };
+    Run({"create table T (OLD_FLAG integer)", "insert into T values (7)"});
+
+    // With the connection gone nothing can be tidied up.
+    EXPECT_THROW(update([](Database& db) { db.Close(); }), DatabaseError);
+    m_db.Reopen();
+    update(copy);
+    update(copy);
+    EXPECT_EQ(Select("select * from T"), "7");
+}
+
 TEST_F(OldDatabase, HashesPasswordsAndAddsAChiefWhenTheOnlyOneIsDeleted)
 {
     Run({"alter table OPERS add OPERID smallint, add OPERPASSWORD char(10), add RIGHTS_32SET integer, "
