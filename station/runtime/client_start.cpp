@@ -13,6 +13,10 @@ namespace {
 // An operator who has cancelled the login needs time to press stop before it comes up again.
 constexpr auto kPauseAfterCancel = 3s;
 
+// A server that has just started admits its clients some seconds before its database server listens.
+constexpr auto kDatabasePatience = 15s;
+constexpr auto kPauseBetweenOpenings = 1s;
+
 enum Percent { kLoading = 80, kAskingOperator = 90, kDone = 100 };
 
 } // namespace
@@ -66,14 +70,25 @@ bool ClientStart::LoadFromServer(const QString& databasePath, Progress& progress
     progress.EnableStop(false);
     progress.SetText("Загрузка рабочих данных с сервера");
     progress.SetPercent(kLoading);
-    StationState& state = m_station.state;
-    const Status opened = ConnectClientDatabase(state, m_station.ui, state.m_settings.m_netClientAddress, databasePath);
+    const Status opened = OpenServersDatabase(databasePath, progress);
     if (!opened && !quiet && !m_closing) {
         progress.Show(false);
         m_station.ui.Ask({.text = opened.Reason(), .choices = Choices::Ok});
         progress.Show(true);
     }
     return opened && m_refresh.LoadWorkingData(&progress);
+}
+
+Status ClientStart::OpenServersDatabase(const QString& path, Progress& progress)
+{
+    StationState& state = m_station.state;
+    const s_TickTimer patience(kDatabasePatience);
+    for (;;) {
+        const Status opened = ConnectClientDatabase(state, m_station.ui, state.m_settings.m_netClientAddress, path);
+        if (opened || patience.IsExpired() ||
+            !progress.WaitForFlag(kPauseBetweenOpenings, [this] { return m_closing; }) || m_closing)
+            return opened;
+    }
 }
 
 void ClientStart::Disconnect()

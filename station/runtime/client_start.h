@@ -1,10 +1,9 @@
 #pragma once
 
+#include "platform/result.h"
 #include "station/runtime/station_context.h"
 
 #include <QString>
-
-#include <chrono>
 
 class DataRefresh;
 class OperatorShift;
@@ -25,6 +24,7 @@ public:
 private:
     bool ClientStartUp(Progress& progress, bool keepOperator);
     bool LoadFromServer(const QString& databasePath, Progress& progress, bool quiet);
+    Status OpenServersDatabase(const QString& path, Progress& progress);
     void Disconnect();
     bool AskClientRetry();
 

@@ -3,14 +3,17 @@
 #include "station/core/rights/password_hash.h"
 #include "station/core/settings/settings_documents.h"
 #include "station/database/connection.h"
+#include "station/database/database_server.h"
 #include "station/objects/event_codes.h"
 #include "tests/support/free_port.h"
 #include "tests/support/objects/test_station.h"
 #include "tests/support/receiver/device_line.h"
 #include "tests/support/system/running_program.h"
 #include "tests/support/wait_for.h"
+#include "tests/system/client_workstation.h"
 
 #include <QFileInfo>
+#include <QScopeGuard>
 
 using testing::ElementsAre;
 
@@ -180,6 +183,45 @@ TEST_F(StationProgram, TerminatedAtTheLoginItLeavesTheReceiversAlarmsForTheNextS
     m_db.Execute("update OPERS set PASSWORD_HASH=null, OPERPASSWORD=''");
     StartStation();
     EXPECT_TRUE(AwaitWaitingAlarms(1));
+}
+
+TEST_F(StationProgram, ClientsWaitForTheirServerShowItsAlarmsAndComeBackAfterItsRestarts)
+{
+    RegisterShop();
+    ClientWorkstation::Admit(m_db, {2, 3});
+    m_settings.m_databasePort = FreePort();
+    const auto leaveNoDatabaseServer = qScopeGuard([this] {
+        m_station.reset();
+        StopFirebirdServer();
+    });
+    // As when the power comes back: the clients are up first. Nobody is there to answer a dialog.
+    ClientWorkstation clients[] = {{2, m_settings}, {3, m_settings}};
+    StartReceiver();
+
+    const auto startServerAndRaise = [&](int zone) {
+        const auto shifts = CountLogged(kOperShiftTaken);
+        StartStation();
+        ASSERT_TRUE(WaitFor([&] { return CountLogged(kOperShiftTaken) == shifts + 3; }, 60s));
+        for (ClientWorkstation& client : clients)
+            client.TakeSiren();
+        ASSERT_TRUE(ReportAlarm(zone));
+        for (ClientWorkstation& client : clients)
+            EXPECT_TRUE(WaitFor([&] { return client.TakeSiren(); })) << "zone " << zone;
+    };
+    ASSERT_NO_FATAL_FAILURE(startServerAndRaise(1));
+    EXPECT_EQ(m_station->Stop(), 0);
+    ASSERT_NO_FATAL_FAILURE(startServerAndRaise(2));
+    m_station->Kill();
+    ASSERT_NO_FATAL_FAILURE(startServerAndRaise(3));
+
+    for (ClientWorkstation& client : clients) {
+        EXPECT_EQ(client.Program().Stop(), 0);
+        EXPECT_NE(client.SavedLamps()[kShop].ma_AZM & 0b100, 0U) << "The third zone is in alarm";
+    }
+    EXPECT_EQ(m_station->Stop(), 0);
+    EXPECT_THAT(WaitingAlarms(), ElementsAre(1, 2, 3));
+    EXPECT_THAT(Column("select DATAWORD from MESS_LOG where MESS_TYPE=510 and DATAWORD>1 order by 1"),
+                ElementsAre(2, 3));
 }
 
 } // namespace

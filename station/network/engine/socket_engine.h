@@ -70,8 +70,6 @@ public:
     /// Delivers at once all that has arrived, so that closing the connections afterwards loses none of it.
     void ReceiveFromAll();
 
-    /// Restarts the timers whose period changes, on every connection.
-    void SetIdleTimeout(s_link_periods periods);
     void TouchClient(s_native_conn_key key, IdleTimer timer);
 
     std::optional<ConnectionState> GetConnInfo(s_native_conn_key key) const;
@@ -108,7 +106,7 @@ private:
     void CloseSoon(s_native_conn_key key);
     void Check();
 
-    SocketEngineOptions m_options;
+    const SocketEngineOptions m_options;
     std::map<s_native_conn_key, std::unique_ptr<Connection>> m_connections;
     QTcpServer* m_listener;
     quint16 m_port = 0;

@@ -20,6 +20,7 @@ public:
 
     /// Brings this workstation's copy of a picture up to date, under a progress window. A failure leaves the old copy.
     Status DownloadPicture(s_ObjAddr address, int index);
+    bool IsDownloading() const { return m_downloading; }
 
     /// Answers one request of the server.
     void s_netmsg_ServePendingAsks();

@@ -168,8 +168,10 @@ void StationNetwork::WatchServer()
 {
     const StationState& state = m_station.state;
     const bool lost = m_client.IsRunning() && (!m_client.IsAuthorised() || state.m_db.IsLost());
-    // The restart empties the objects list, which a reload or an editor is working on.
-    const bool busy = m_station.data.m_bReloadRunning || m_station.console.IsConfiguratorEditing();
+    // The restart empties the objects list, which a reload or an editor is working on. A download fails by itself
+    // within seconds, but could not end under a restart that waits for the server.
+    const bool busy =
+        m_station.data.m_bReloadRunning || m_station.console.IsConfiguratorEditing() || m_clientFiles.IsDownloading();
     if (lost && !busy && !state.m_bSoftRestart)
         emit ServerLost();
 }
