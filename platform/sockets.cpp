@@ -4,6 +4,8 @@
 
 #include <fcntl.h>
 #include <linux/sockios.h>
+#include <netinet/in.h>
+#include <netinet/tcp.h>
 #include <poll.h>
 #include <sys/ioctl.h>
 #include <sys/socket.h>
@@ -14,6 +16,19 @@ namespace platform {
 void WidenListenBacklog(qintptr listeningSocket)
 {
     ::listen(static_cast<int>(listeningSocket), SOMAXCONN);
+}
+
+void WatchForVanishedPeer(qintptr connectedSocket)
+{
+    constexpr int kProbePeriodSeconds = 5;
+    constexpr int kGiveUpAfterMs = 20000;
+    const auto set = [connectedSocket](int level, int option, int value) {
+        ::setsockopt(static_cast<int>(connectedSocket), level, option, &value, sizeof value);
+    };
+    set(SOL_SOCKET, SO_KEEPALIVE, 1);
+    set(IPPROTO_TCP, TCP_KEEPIDLE, kProbePeriodSeconds);
+    set(IPPROTO_TCP, TCP_KEEPINTVL, kProbePeriodSeconds);
+    set(IPPROTO_TCP, TCP_USER_TIMEOUT, kGiveUpAfterMs);
 }
 
 int WaitUntilConfirmed(qintptr connectedSocket, std::chrono::milliseconds limit)

@@ -152,7 +152,8 @@ Status SaveToBase(Database& db, const s_FireMonConnSetts& settings)
         const int rows = db.Execute(
             "update INTER_WS_SETTS set M_FIREMONITORING_ISON=?, M_FIREMONITORING_WS=?, M_FIREMONITORING_PORT=?, "
             "M_FIREMONITORING_HOST=?, M_FIREMONITORING_PAR_USER=?, M_FIREMONITORING_PAR_PASS=?, "
-            "M_FIREMONITORING_PAR_HOST=?, M_FIREMONITORING_PAR_PORT=?, LASTCHANGETIME_UTC=?, DELETED_MARK=0",
+            "M_FIREMONITORING_PAR_HOST=?, M_FIREMONITORING_PAR_PORT=?, DELETED_MARK=0, "
+            "LASTCHANGETIME_UTC=maxvalue(cast(? as bigint), coalesce(LASTCHANGETIME_UTC, 0)+1)",
             {settings.on, settings.workstation, settings.port, SqlCut(settings.host, Limits::kHostLength),
              SqlCut(settings.parUser, Limits::kAccountLength), SqlCut(settings.parPassword, Limits::kAccountLength),
              SqlCut(settings.parHost, Limits::kHostLength), SqlCut(settings.parPort, Limits::kPortTextLength),

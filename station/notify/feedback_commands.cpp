@@ -3,9 +3,19 @@
 #include "station/core/rights/operator_record.h"
 #include "station/objects/record/object_condition.h"
 
+namespace {
+
+/// No route takes a command for an object that is switched off.
+bool IsReachable(const CObjectCondition* object)
+{
+    return object && !object->bObjectIsIgnored;
+}
+
+} // namespace
+
 bool IsCommandAllowed(OperatorCommand command, const CObjectCondition* object, const s_OperatorRecord& sender)
 {
-    if (!object || !sender.Has(J_sendFBfrLampz))
+    if (!IsReachable(object) || !sender.Has(J_sendFBfrLampz))
         return false;
     const bool arming = object->m_FeedBackProps.Has(kFbckArmFromStation);
     const bool outlets = object->m_FeedBackProps.Has(kFbckOutletCommands);
@@ -26,7 +36,7 @@ bool IsCommandAllowed(OperatorCommand command, const CObjectCondition* object, c
 
 QString CommandRestrictionsText(const CObjectCondition* object, const s_OperatorRecord& sender)
 {
-    if (!object)
+    if (!IsReachable(object))
         return "объект не найден или отключен";
     if (!sender.Has(J_sendFBfrLampz))
         return "оператор не имеет прав для отправки сообщений ОС";

@@ -25,12 +25,17 @@ bool Attempt(const std::function<void()>& work)
     return bool(TryDatabase(work));
 }
 
+TimeKey NextChangeTime(Database& db)
+{
+    return NextChangeTimeInBase(db, WatchedTable::SharedSettings);
+}
+
 /// The new change time makes every workstation reload the row.
 bool UpdateSharedRow(Database& db, const QString& assignments)
 {
     return Attempt([&] {
         db.Execute("update INTER_WS_SETTS set " + assignments + ", LASTCHANGETIME_UTC=?, DELETED_MARK=0",
-                   {GetUtcNowTimeKey()});
+                   {NextChangeTime(db)});
     });
 }
 
@@ -56,6 +61,7 @@ void FireMonitoring::Start()
 {
     if (m_state.m_edition != Edition::Plus)
         return;
+    ResumeFromRecordedState();
     m_client.SetThisWorkstation(m_state.Workstation());
     m_client.StartThread();
 }
@@ -111,13 +117,33 @@ void FireMonitoring::TakeFireMonTriggers()
         m_events.ProMes_MakeSystemEvent(code, kServiceAddress, false);
         UpdateSharedRow(m_state.m_db, column + "=0");
     };
-    take(m_data.m_FireMonTrigLost, kSysFireMonitoringLost, "M_FIREMONITORING_SER_TRIG_LOST");
+    const auto takeLoss = [&] {
+        take(m_data.m_FireMonTrigLost, kSysFireMonitoringLost, "M_FIREMONITORING_SER_TRIG_LOST");
+    };
+
+    // When both have happened since the last look, the journal must end with the one that holds now.
+    if (m_data.m_FireMonConnected.Get())
+        takeLoss();
     take(m_data.m_FireMonTrigGood, kSysFireMonitoringRestored, "M_FIREMONITORING_SER_TRIG_GOOD");
+    takeLoss();
 }
 
 bool FireMonitoring::IsStarted() const
 {
     return m_state.m_bWorking && m_state.m_db.IsOpen();
+}
+
+/// Only changes are recorded, so the exchange starts from what the other workstations believe. The service may have
+/// gone while the station was down, and the server may have given this workstation up meanwhile.
+void FireMonitoring::ResumeFromRecordedState()
+{
+    if (!m_state.m_db.IsOpen())
+        return;
+    Attempt([this] {
+        m_FireMonLastWrittenOk =
+            m_state.m_db.QueryInt("select M_FIREMONITORING_SER_CONNECTED from INTER_WS_SETTS") != 0;
+        m_data.m_FireMonConnected.Set(m_FireMonLastWrittenOk);
+    });
 }
 
 void FireMonitoring::PublishIndicators()
@@ -129,8 +155,8 @@ void FireMonitoring::PublishIndicators()
             "INDIC_FOR_CLI_MODEM_ON=?, LASTCHANGETIME_UTC=?, DELETED_MARK=0 "
             "where INDIC_FOR_CLI_IPRECEIVER_ON is distinct from ? or INDIC_FOR_CLI_PRIVCABINET_ON is distinct from ? "
             "or INDIC_FOR_CLI_MODEM_ON is distinct from ?",
-            {now.ipReceiverOn, now.privCabinetOn, now.modemOn, GetUtcNowTimeKey(), now.ipReceiverOn, now.privCabinetOn,
-             now.modemOn});
+            {now.ipReceiverOn, now.privCabinetOn, now.modemOn, NextChangeTime(m_state.m_db), now.ipReceiverOn,
+             now.privCabinetOn, now.modemOn});
     });
 }
 

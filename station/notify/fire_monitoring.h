@@ -6,7 +6,6 @@
 #include <optional>
 
 class OperatorInterface;
-class Progress;
 class ReferenceData;
 class StationState;
 class SystemEventSink;
@@ -26,7 +25,7 @@ public:
     /// Breaks off the request under way. Call it before the database closes.
     void Stop();
 
-    /// Every 100 ms, but not while objects are being imported. On the server it publishes `m_IndicForCli` of the
+    /// Every 100 ms. On the server it publishes `m_IndicForCli` of the
     /// reference data.
     void FireMon_SelectAndMarkSent();
 
@@ -38,6 +37,7 @@ public:
 
 private:
     bool IsStarted() const;
+    void ResumeFromRecordedState();
     void PublishIndicators();
     void WatchExchangeWorkstation(const s_FireMonConnSetts& settings);
     void RecordExchangeState();

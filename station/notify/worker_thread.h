@@ -13,7 +13,6 @@ public:
 
     /// Stops a routine that still runs.
     void StartThread(Routine routine);
-    void RequestQuit() { m_thread.request_stop(); }
     void StopThread() { m_thread = {}; }
     bool IsRunning() const { return m_thread.joinable(); }
 

@@ -1,21 +1,33 @@
 #include "platform/settings_store.h"
 #include "receiver/settings/settings.h"
+#include "station/core/records/send_status.h"
 #include "station/core/rights/password_hash.h"
 #include "station/core/settings/settings_documents.h"
 #include "station/database/connection.h"
 #include "station/database/database_server.h"
+#include "station/database/maintenance.h"
+#include "station/devices/panelport/line_code.h"
+#include "station/notify/sendways/sms_providers.h"
 #include "station/objects/event_codes.h"
+#include "station/objects/storage/send_ways_storage.h"
+#include "tests/support/devices/usb_panel_line.h"
+#include "tests/support/events/panel_packets.h"
 #include "tests/support/free_port.h"
+#include "tests/support/notify/http_server.h"
+#include "tests/support/notify/smtp_server.h"
 #include "tests/support/objects/test_station.h"
 #include "tests/support/receiver/device_line.h"
+#include "tests/support/runtime/recipients.h"
 #include "tests/support/system/running_program.h"
 #include "tests/support/wait_for.h"
 #include "tests/system/client_workstation.h"
 
+#include <QElapsedTimer>
 #include <QFileInfo>
 #include <QScopeGuard>
 
 using testing::ElementsAre;
+using testing::HasSubstr;
 
 namespace {
 
@@ -48,11 +60,11 @@ protected:
     }
 
     /// Returns once the shift has been journaled.
-    RunningProgram& StartStation(const QString& program = "Zorvan3+")
+    RunningProgram& StartStation(const QString& program = "Zorvan3+", const QStringList& arguments = {})
     {
         const auto shifts = m_db.IsOpen() ? CountLogged(kOperShiftTaken) : 0;
         EXPECT_TRUE(m_settings.SaveLoadJson(true));
-        m_station.emplace(program);
+        m_station.emplace(program, platform::InstallationFolder(), arguments);
         const s_DBLocation location = s_DBLocation::Default();
         if (!m_db.IsOpen() && WaitFor([&] { return QFileInfo::exists(location.path); }, 60s))
             m_db.Open(location);
@@ -61,18 +73,18 @@ protected:
     }
 
     /// As another workstation's configurator would, while the station is not running.
-    void RegisterShop()
+    void RegisterShop(const ObjectConfig& shop = {})
     {
         EXPECT_EQ(StartStation().Stop(), 0);
-        StoreTestObject(m_db, kShop);
+        StoreTestObject(m_db, kShop, shop);
     }
 
     /// True when the receiver has accepted it.
-    bool ReportAlarm(int zone, quint16 object = kShop.NOMER)
+    bool ReportAlarm(int zone, quint16 object = kShop.NOMER, quint8 code = kZoneViolated)
     {
         const FakeDevice device{.adminpass = kDefaultAdminPassword};
         const auto answer = DeviceLine(DeviceLine::Kind::Udp, m_devicePort)
-                                .Report(device, PacketFormat::Clocked, {ZoneEvent(object, kZoneViolated, zone)});
+                                .Report(device, PacketFormat::Clocked, {ZoneEvent(object, code, zone)});
         return answer && answer->status == 0;
     }
 
@@ -222,6 +234,72 @@ TEST_F(StationProgram, ClientsWaitForTheirServerShowItsAlarmsAndComeBackAfterIts
     EXPECT_THAT(WaitingAlarms(), ElementsAre(1, 2, 3));
     EXPECT_THAT(Column("select DATAWORD from MESS_LOG where MESS_TYPE=510 and DATAWORD>1 order by 1"),
                 ElementsAre(2, 3));
+}
+
+TEST_F(StationProgram, APanelOnUsbIsHeardAlsoAfterItsCableWasPulled)
+{
+    RegisterShop();
+    const auto restore = qScopeGuard([before = qgetenv("LD_LIBRARY_PATH")] { qputenv("LD_LIBRARY_PATH", before); });
+    qputenv("LD_LIBRARY_PATH", QFileInfo(UsbStandInLibrary()).path().toUtf8());
+    m_settings.m_comport_xxxx = "e_comport_libusbwin32_";
+    UsbPanelLine panel;
+    StartStation();
+
+    for (const int zone : {1, 2}) {
+        ASSERT_TRUE(WaitFor([&] { return panel.IsOpened(); }));
+        panel.Write(EncodeLineFrame(PanelZoneEvent(kShop, kMessZoneAlarm, zone)));
+        ASSERT_TRUE(WaitFor([&] { return panel.ReadAvailable().contains(kFrameAccepted); }));
+        ASSERT_TRUE(AwaitWaitingAlarms(zone));
+        panel.Unplug();
+        panel.Plug();
+    }
+    EXPECT_EQ(m_station->Stop(), 0);
+    EXPECT_THAT(WaitingAlarms(), ElementsAre(1, 2));
+}
+
+TEST_F(StationProgram, AFireReachesTheMonitoringServiceAndSilentServersDoNotHoldUpTheExit)
+{
+    LoopbackHttpServer fireService;
+    LoopbackHttpServer smsService;
+    LoopbackSmtpServer smtp;
+    const auto silence = [](const HttpRequest&) { return std::nullopt; };
+    smsService.answer = silence;
+    smtp.scripted[""] = "";
+
+    ObjectConfig shop;
+    shop.ZONE_BEING_MASK = 0xFFFF;
+    shop.m_bFireMonAbsent = false;
+    shop.FIREMON_ISON = true;
+    shop.FIREMON_LASTSENT_SERV_UTC = GetUtcNowTimeKey();
+    s_SendWaysSetts ways;
+    s_SendWay& mail = AddRecipient(shop, 0, "owner@example.org", ways);
+    mail.m_mail_setts = smtp.Settings();
+    s_SendWay& sms = AddRecipient(shop, 1, "+79001234567", ways);
+    sms.m_sms_setts = {.m_provider = kSmsProviderMts, .m_host_port = smsService.Port()};
+    RegisterShop(shop);
+    ASSERT_TRUE(m_a_SendWays_SaveToBase(m_db, ways));
+    ASSERT_TRUE(SaveToBase(m_db, s_FireMonConnSetts{true, kServerWorkstation, fireService.Port(), "127.0.0.1"}));
+    StartReceiver();
+    StartStation("Zorvan3+", {"-sc"});
+
+    ASSERT_TRUE(ReportAlarm(1, kShop.NOMER, kMessFire2));
+    ASSERT_TRUE(WaitFor([&] { return !Column("select NOMER from MESS_LOG where FIREMON_IS_SENT=1").empty(); }));
+    ASSERT_EQ(fireService.requests.size(), 2u);
+    for (const HttpRequest& request : fireService.requests)
+        EXPECT_THAT(request.body.toStdString(),
+                    HasSubstr(request.path == "/api/Objs" ? R"("isdeleted":false)" : R"("status":103)"));
+    EXPECT_TRUE(WaitFor([&] { return CountLogged(kSysFireMonitoringRestored) == 1; }, 60s));
+
+    fireService.answer = silence;
+    ASSERT_TRUE(ReportAlarm(2, kShop.NOMER, kMessFire2));
+    ASSERT_TRUE(WaitFor([&] { return fireService.requests.size() > 2; }));
+    ASSERT_TRUE(smtp.connections == 1 && smsService.requests.size() == 1);
+    QElapsedTimer stopping;
+    stopping.start();
+    EXPECT_EQ(m_station->Stop(), 0);
+    EXPECT_LT(stopping.elapsed(), 3500);
+    EXPECT_THAT(Column("select STATUS from SMSHTTPSERV order by UID"),
+                ElementsAre(kSendNotDelivered, kSendAwaitsService, kSendNotDelivered, kSendAwaitsService));
 }
 
 } // namespace

@@ -1,5 +1,7 @@
 #include "station/devices/panelport/port_variant.h"
 
+#include "platform/sockets.h"
+
 #include <QTcpSocket>
 
 namespace {
@@ -55,6 +57,8 @@ void CPortz_port::Accept(QTcpSocket* socket)
     m_peer = socket;
     m_blocks = {};
     m_peer->setSocketOption(QAbstractSocket::LowDelayOption, 1);
+    // A panel that lost its power would otherwise keep the only slot from itself.
+    platform::WatchForVanishedPeer(m_peer->socketDescriptor());
     connect(m_peer, &QTcpSocket::readyRead, this, [this] { emit Received(m_blocks.Feed(m_peer->readAll())); });
     connect(m_peer, &QTcpSocket::disconnected, this, &CPortz_port::DropPeer);
 }

@@ -46,8 +46,6 @@ void EnsurePanelObject(Database& db)
 
 void RunSteps(ReloadPass& pass)
 {
-    pass.data.m_FireMonTrigLost = false;
-    pass.data.m_FireMonTrigGood = false;
     pass.SetPercent(10);
     if (pass.IsFull() && pass.state.IsServer())
         EnsurePanelObject(pass.state.m_db);

@@ -33,7 +33,7 @@ protected:
         fireMon.emplace(state, data, *this, [this](quint8) { return clientConnected; });
     }
 
-    bool AcceptsSystemEvents() const override { return true; }
+    bool AcceptsSystemEvents() const override { return !held; }
     void ProMes_MakeSystemEvent(SystemEventCode code, s_ObjAddr, bool) override { raised.push_back(code); }
 
     void AssignExchangeTo(quint8 workstation)
@@ -101,6 +101,7 @@ protected:
     std::multiset<int> objects;
     std::multiset<int> events;
     std::vector<int> raised;
+    bool held = false;
     bool clientConnected = false;
     ScriptedOperator ui;
     ReferenceData data;
@@ -200,6 +201,44 @@ TEST_F(FireMonitoringTest, TheServerReportsAnAbsentExchangeWorkstationOnce)
     RunSeconds(10);
     EXPECT_THAT(raised, ElementsAre(286, 286));
     EXPECT_TRUE(service.requests.empty());
+}
+
+TEST_F(FireMonitoringTest, WhatChangedWhileTheExchangeWasStoppedIsReportedAfterItsStart)
+{
+    db.Execute("update INTER_WS_SETTS set M_FIREMONITORING_SER_CONNECTED=1");
+    status = 500;
+    fireMon->Start();
+    ASSERT_TRUE(RunUntil([&] { return raised.size() == 1; }));
+    status = 200;
+    ASSERT_TRUE(RunUntil([&] { return raised.size() == 2; }));
+
+    // As the server does for a client that has dropped off the network.
+    fireMon->Stop();
+    db.Execute("update INTER_WS_SETTS set M_FIREMONITORING_SER_CONNECTED=0");
+    fireMon->Start();
+    ASSERT_TRUE(RunUntil([&] { return raised.size() == 3; }));
+    EXPECT_THAT(raised, ElementsAre(286, 287, 287));
+    EXPECT_TRUE(SharedRow().Bool("M_FIREMONITORING_SER_CONNECTED"));
+}
+
+TEST_F(FireMonitoringTest, TriggersOutliveAHoldAndAFastClockAndEndWithThePresentState)
+{
+    constexpr TimeKey kFarFuture = 29990101000000000;
+    db.Execute("update INTER_WS_SETTS set LASTCHANGETIME_UTC=?", {kFarFuture});
+    RunSecond();
+    held = true;
+    fireMon->Start();
+    for (const int answer : {200, 500}) {
+        status = answer;
+        ASSERT_TRUE(RunUntil([&] { return SharedRow().Bool("M_FIREMONITORING_SER_CONNECTED") == (status == 200); }));
+    }
+    AddObject(1, 0);
+    db.Execute("update OBJECTS set LASTCHANGETIME_UTC=?", {kFarFuture});
+    RunSecond();
+
+    held = false;
+    RunSecond();
+    EXPECT_THAT(raised, ElementsAre(287, 286));
 }
 
 TEST_F(FireMonitoringTest, IndicatorsArePublishedWithoutTheExchangeAndOnlyWhenTheyChange)

@@ -2,6 +2,7 @@
 #include "station/core/records/send_status.h"
 #include "station/devices/modems/gsm_modem.h"
 #include "station/devices/panelport/line_code.h"
+#include "station/events/actions/response_team.h"
 #include "station/notify/sendways/user_ways.h"
 #include "station/objects/feedback_packet.h"
 #include "station/objects/storage/send_ways_storage.h"
@@ -12,6 +13,7 @@
 #include "tests/support/devices/fake_modem.h"
 #include "tests/support/events/panel_packets.h"
 #include "tests/support/notify/smtp_server.h"
+#include "tests/support/runtime/recipients.h"
 
 #include <QHostAddress>
 
@@ -43,22 +45,9 @@ protected:
         settings.m_ModemsList.m_Modem_N0_COM = modem.PortName();
         Start();
         s_SendWaysSetts ways = data.m_a_SendWays;
-        m_a_SendWays_CheckAndFixDefaults(ways);
         ObjectConfig shop = Shop();
-        shop.m_FeedBackProps.Set(kFbckNotificationsOn, true);
-        for (const int index : {0, 1}) {
-            s_SendWay& way = ways[m_a_SendWays_AddUserWay(ways)];
-            way.m_sendtype = index == 0 ? SendType::Mail : SendType::Sms;
-            way.m_mail_setts = smtp.Settings();
-            way.m_sms_setts.m_provider = kSmsProviderModem;
-
-            AutoSendRecipient& recipient = shop.m_FeedBackProps.recipients.at(index);
-            recipient.wayGuid = way.m_GUID;
-            recipient.address = index == 0 ? "owner@example.org" : "+79001234567";
-            recipient.filter.classes.set();
-            recipient.filter.zones.set();
-            shop.m_FeedBackProps.Set(s_ObjFeedbackProps::RecipientFlag(index), true);
-        }
+        AddRecipient(shop, 0, "owner@example.org", ways).m_mail_setts = smtp.Settings();
+        AddRecipient(shop, 1, "+79001234567", ways).m_sms_setts.m_provider = kSmsProviderModem;
         ASSERT_TRUE(m_a_SendWays_SaveToBase(db, ways));
         AddObject(kShop, shop);
     }
@@ -182,6 +171,20 @@ TEST_F(AlarmRoad, AnAlarmBecomesAMailAndAnSmsWhoseRowsSaySo)
     EXPECT_EQ(smtp.mails.at(0).recipient, "owner@example.org");
     EXPECT_TRUE(RunUntil([&] { return db.QueryInt("select count(*) from SMSHTTPSERV where DEVICEANSWER='OK'") == 1; }));
     EXPECT_THAT(SendStatuses(), ElementsAre(kSendHandedToMail, kSendHandedToModem));
+}
+
+TEST_F(AlarmRoad, AResponseTeamGetsItsSmsAlsoWhenItsRuleChoosesByAddress)
+{
+    StartWithRecipients();
+    s_SendWaysSetts& ways = data.m_a_SendWays;
+    for (const s_SendWay* way : UserWaysInDisplayOrder(ways))
+        m_a_SendWays_FillDefaultsWithUserWay(ways, way->m_GUID);
+    ways.at(m_a_SendWays_GetGuidOfDefaultWay(ways, e_defaultness_ForGBR))
+        .SetReferentGuid(m_a_SendWays_GetGuidOfDefaultWay(ways, e_defaultness_byAddress));
+    data.m_a_Gbrs[1].GBR_CELL = "+79001234567";
+
+    CallResponseTeam(processor, 1, kShop);
+    EXPECT_TRUE(RunUntil([&] { return modem.sentPdus.size() == 1; }));
 }
 
 TEST_F(AlarmRoad, WhatHasNotLeftAtTheStopIsRecordedAsNotDelivered)

@@ -1,5 +1,6 @@
 #include "station/console/lamps/object_menu.h"
 #include "station/events/actions/response_team.h"
+#include "station/notify/sendways/user_ways.h"
 #include "station/objects/record/item_list_rows.h"
 #include "station/objects/reload/reload.h"
 #include "tests/station/console/lamps/lamp_panel_fixture.h"
@@ -176,6 +177,9 @@ TEST_F(LampMenusTest, AResponseTeamGetsTheCoordinatesFromTheServerOnly)
 {
     data.m_a_Operators[kOperatorNumber] = state.m_curOperator;
     data.m_a_Gbrs = {{3, {3, "Альфа", "+79001234567"}}, {12, {12, "Бета", "+79007654321"}}};
+    s_SendWaysSetts& ways = data.m_a_SendWays;
+    const QUuid way = m_a_SendWays_AddUserWay(ways);
+    ways.at(m_a_SendWays_GetGuidOfDefaultWay(ways, e_defaultness_ForGBR)).SetReferentGuid(way);
     Object(kFirst).CRD_LAT = 55.751244f;
     Object(kFirst).CRD_LON = 37.618423f;
     Object(kFirst).NAME = "Склад %1";
@@ -187,7 +191,6 @@ TEST_F(LampMenusTest, AResponseTeamGetsTheCoordinatesFromTheServerOnly)
         });
         panel.LampsMenu_ShowObjectMenu(kFirst);
     }
-    const QUuid way = m_a_SendWays_GetGuidOfDefaultWay(data.m_a_SendWays, e_defaultness_ForGBR);
     const s_SendQueueItem sms{way, "<NavitelLoc>N55.75124°E37.61842°<N>Склад %1", "+79007654321", kFirst};
     EXPECT_EQ(outputs.notifications, std::vector{sms});
     ASSERT_EQ(StoredCodes(), std::vector{548});

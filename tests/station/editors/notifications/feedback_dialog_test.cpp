@@ -96,4 +96,10 @@ TEST_F(FeedbackDialogTest, OffersOnlyWhatTheObjectTakesAndSaysWhy)
     Click(dialog, "refresh");
     EXPECT_EQ(EnabledButtons(), "");
     EXPECT_EQ(TextOf(dialog, "comment"), "оператор не имеет прав для отправки сообщений ОС");
+
+    onDuty.rights = J_sendFBfrLampz;
+    objects.m_a_ConditionsNP_GetRawPtr(current)->bObjectIsIgnored = true;
+    Click(dialog, "refresh");
+    EXPECT_EQ(EnabledButtons(), "");
+    EXPECT_EQ(TextOf(dialog, "comment"), "объект не найден или отключен");
 }
