@@ -1,5 +1,7 @@
 #include "common/aes.h"
 
+#include "common/cp1251.h"
+
 #include <openssl/evp.h>
 
 #include <algorithm>
@@ -43,6 +45,11 @@ void TransformBlocks(QByteArray& data, const QByteArray& key, AesKeyStep step, D
 }
 
 } // namespace
+
+QByteArray CipherKeyFromText(const QString& text)
+{
+    return ToCp1251(text).leftJustified(kAesKeySize, ' ', true);
+}
 
 int AesEncryptVector(QByteArray& data, const QByteArray& key, AesKeyStep step)
 {

@@ -11,8 +11,12 @@ enum class AesKeyStep {
     PerBlock, ///< Block n, counted from 0: first byte plus n.
 };
 
+/// The key that a setting's text stands for: cut to 16 bytes or filled with blanks. Both programs apply this one rule,
+/// so they understand each other whenever the same text was typed into both.
+QByteArray CipherKeyFromText(const QString& text);
+
 /// Pads with zeros to whole blocks, encrypts each block on its own with AES-128 and returns the number of bytes added.
-/// A key that is not 16 bytes long leaves the data as it is, so check keys where they are configured.
+/// A key that is not 16 bytes long leaves the data as it is, so take keys from `CipherKeyFromText`.
 int AesEncryptVector(QByteArray& data, const QByteArray& key, AesKeyStep step);
 
 /// Decrypts in place and removes `padCount` bytes if there are that many. False, with the data untouched, when the key

@@ -19,12 +19,8 @@ public:
     quint16 U16() { return Little<quint16>(); }
     quint32 U32() { return Little<quint32>(); }
     quint64 U64() { return Little<quint64>(); }
-    qint8 I8() { return Little<qint8>(); }
-    qint16 I16() { return Little<qint16>(); }
-    qint32 I32() { return Little<qint32>(); }
     qint64 I64() { return Little<qint64>(); }
     float F32() { return Little<float>(); }
-    double F64() { return Little<double>(); }
     quint16 U16Be() { return qbswap(U16()); }
     quint32 U32Be() { return qbswap(U32()); }
 
@@ -56,12 +52,9 @@ public:
     ByteWriter& U16(quint16 value) { return Little(value); }
     ByteWriter& U32(quint32 value) { return Little(value); }
     ByteWriter& U64(quint64 value) { return Little(value); }
-    ByteWriter& I8(qint8 value) { return Little(value); }
     ByteWriter& I16(qint16 value) { return Little(value); }
-    ByteWriter& I32(qint32 value) { return Little(value); }
     ByteWriter& I64(qint64 value) { return Little(value); }
     ByteWriter& F32(float value) { return Little(value); }
-    ByteWriter& F64(double value) { return Little(value); }
     ByteWriter& U16Be(quint16 value) { return U16(qbswap(value)); }
     ByteWriter& U32Be(quint32 value) { return U32(qbswap(value)); }
 

@@ -113,12 +113,6 @@ public:
 
     bool IsEmpty() const { return Size() == 0; }
 
-    std::size_t Maximum() const
-    {
-        const std::lock_guard lock(m_mutex);
-        return m_maximum;
-    }
-
     /// A lower maximum pushes out the oldest items beyond it.
     void SetMaximum(std::size_t maximum)
     {

@@ -59,7 +59,8 @@ Status ReplaceFile(const QString& path, const QByteArray& content, FileAccess ac
         return FileFailure(path, file.errorString());
     if (access == FileAccess::OwnerOnly && !file.setPermissions(QFile::ReadOwner | QFile::WriteOwner))
         return FileFailure(path, file.errorString());
-    if (file.write(content) != content.size() || !file.commit())
+    // On a full disk commit() overlooks that its own flush failed, and puts a cut file in the place of the good one.
+    if (file.write(content) != content.size() || !file.flush() || !file.commit())
         return FileFailure(path, file.errorString());
     return {};
 }

@@ -2,7 +2,9 @@
 
 #include "platform/installation.h"
 
+#include <QFileInfo>
 #include <QSettings>
+#include <QTemporaryFile>
 
 namespace platform {
 namespace {
@@ -12,9 +14,23 @@ constexpr auto kString = "text:";
 constexpr auto kNumber = "number:";
 constexpr auto kBinary = "hex:";
 
+QString StorePath()
+{
+    return InstallationPath("registry.ini");
+}
+
+/// On a full disk QSettings replaces the store with an empty file and reports success, so the room is tried first.
+bool HasRoomToAdd(const QString& entry)
+{
+    constexpr int kLongestEscape = 6;
+    const QByteArray filler(static_cast<int>(QFileInfo(StorePath()).size()) + kLongestEscape * entry.size(), ' ');
+    QTemporaryFile probe(StorePath());
+    return probe.open() && probe.write(filler) == filler.size() && probe.flush();
+}
+
 QSettings OpenStore()
 {
-    return QSettings(InstallationPath("registry.ini"), QSettings::IniFormat);
+    return QSettings(StorePath(), QSettings::IniFormat);
 }
 
 } // namespace
@@ -87,6 +103,8 @@ std::optional<QString> s_RegistryKey::Read(const QString& name, const QString& k
 
 bool s_RegistryKey::Write(const QString& name, const QString& kind, const QString& text) const
 {
+    if (!HasRoomToAdd(m_group + name + kind + text))
+        return false;
     auto store = OpenStore();
     store.setValue(m_group + '/' + name.toLower(), kind + text);
     store.sync();

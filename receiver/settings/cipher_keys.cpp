@@ -22,11 +22,10 @@ s_cipher_keys ReadCipherKeys(const QVariant& section)
     for (const auto& [name, member] : kKeys) {
         if (!stored.contains(name))
             continue;
-        const QByteArray key = ToCp1251(stored[name].toString());
-        // The cipher leaves data in the clear when its key has another length.
+        const QString key = stored[name].toString();
         if (key.size() != kAesKeySize)
             qWarning("config.json: \"%s\" must have %d characters; it is cut or filled with blanks", name, kAesKeySize);
-        keys.*member = key.leftJustified(kAesKeySize, ' ', true);
+        keys.*member = CipherKeyFromText(key);
     }
     return keys;
 }

@@ -20,12 +20,12 @@ TEST(Cp1251, AgreesWithQtAndLosesNoByte)
 TEST(ByteIo, KeepsByteOrders)
 {
     const QByteArray bytes =
-        ByteWriter().U16(0x0102).U16Be(0x0102).I32(-2).F32(1).Field("abc", 2).PadTo(16, 0xFF).Data();
+        ByteWriter().U16(0x0102).U16Be(0x0102).U32(0xFFFFFFFE).F32(1).Field("abc", 2).PadTo(16, 0xFF).Data();
     EXPECT_EQ(bytes.toHex(), "02010102feffffff0000803f6162ffff");
 
     ByteReader reader(bytes, 2);
     EXPECT_EQ(reader.U16Be(), 0x0102);
-    EXPECT_EQ(reader.I32(), -2);
+    EXPECT_EQ(reader.U32(), 0xFFFFFFFE);
     EXPECT_EQ(reader.F32(), 1);
     EXPECT_EQ(reader.Rest(), "ab\xFF\xFF");
     EXPECT_TRUE(reader.Ok());

@@ -12,6 +12,7 @@
 #include <QFileInfo>
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 #include <csignal>
 
@@ -121,4 +122,28 @@ TEST(QuitSignals, ArriveOnTheEventLoop)
         EXPECT_EQ(asked, 0);
         EXPECT_TRUE(WaitFor([&] { return asked == 1; }));
     }
+}
+
+TEST(FullDisk, IsReportedAndCostsNoFileItsContent)
+{
+    const QString path = InstallationPath("document");
+    const s_RegistryKey key("key");
+    ASSERT_TRUE(ReplaceFile(path, "old"));
+    ASSERT_TRUE(key.WriteString("name", "old"));
+    const QByteArray store = *ReadFile(InstallationPath("registry.ini"));
+
+    rlimit usual{};
+    ::getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit twoBytes{2, usual.rlim_max};
+    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+    ::setrlimit(RLIMIT_FSIZE, &twoBytes);
+    const Status replaced = ReplaceFile(path, "new");
+    const bool stored = key.WriteString("name", "new");
+    ::setrlimit(RLIMIT_FSIZE, &usual);
+    std::signal(SIGXFSZ, handler);
+
+    EXPECT_FALSE(replaced);
+    EXPECT_EQ(*ReadFile(path), "old");
+    EXPECT_FALSE(stored);
+    EXPECT_EQ(*ReadFile(InstallationPath("registry.ini")), store);
 }

@@ -1,3 +1,5 @@
+#include "common/cp1251.h"
+#include "platform/files.h"
 #include "platform/settings_store.h"
 #include "receiver/settings/settings.h"
 #include "station/core/records/send_status.h"
@@ -24,6 +26,7 @@
 
 #include <QElapsedTimer>
 #include <QFileInfo>
+#include <QJsonDocument>
 #include <QScopeGuard>
 
 using testing::ElementsAre;
@@ -52,6 +55,7 @@ protected:
     {
         s_settings settings;
         settings.station = {"127.0.0.1", m_settings.m_25server_TCP_port};
+        settings.keys.link = ToCp1251(m_settings.m_linkKey);
         settings.common.fendix4tech_port = 0;
         settings.common.udp_server[0] = {true, m_devicePort};
         ASSERT_TRUE(settings.SaveToFile(ConfigJsonPath()));
@@ -174,6 +178,26 @@ TEST_F(StationProgram, AThousandAlarmsThatCameWhileItWasStoppedArriveOnceAndInOr
     EXPECT_TRUE(WaitFor([&] { return journaled().size() >= sent.size(); }, 120s));
     EXPECT_EQ(m_station->Stop(), 0);
     EXPECT_EQ(journaled(), sent);
+}
+
+TEST_F(StationProgram, ReadsTheSettingsOfAnotherProcessAndAgreesWithTheReceiverOnAShortKey)
+{
+    const QString awkward = R"(Пульт №1 "ёж" C:\путь\)";
+    m_settings.m_calltoProgrammString = awkward;
+    m_settings.m_linkKey = "ключ-short";
+    RegisterShop();
+    StartReceiver();
+    StartStation();
+    ASSERT_TRUE(ReportAlarm(5));
+    ASSERT_TRUE(AwaitWaitingAlarms(1));
+
+    // At its exit the station writes what it has read.
+    const QString path = platform::InstallationPath(kCommonSettingsFile);
+    ASSERT_TRUE(QFile::remove(path));
+    ASSERT_EQ(m_station->Stop(), 0);
+    const QByteArray text = *platform::ReadFile(path);
+    EXPECT_EQ(QJsonDocument::fromJson(FromCp1251(text).toUtf8())["m_calltoProgrammString"].toString(), awkward);
+    EXPECT_FALSE(text.contains("-short"));
 }
 
 TEST_F(StationProgram, TerminatedAtTheLoginItLeavesTheReceiversAlarmsForTheNextStart)

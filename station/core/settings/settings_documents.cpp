@@ -1,5 +1,6 @@
 #include "station/core/settings/settings_documents.h"
 
+#include "common/aes.h"
 #include "platform/files.h"
 #include "platform/installation.h"
 #include "platform/secret.h"
@@ -21,6 +22,7 @@ constexpr auto kLogFolderKey = "m_csLogSavePath__";
 constexpr auto kLogRemainderKey = "m_dwdLogRemainderValue";
 constexpr auto kServerAddressKey = "m_CThread_client_of_ZV2plus->m_props_mutexed.addr";
 constexpr auto kTunnelKey = "zebedee";
+constexpr auto kDamagedSuffix = ".bad";
 constexpr qint64 kMaxDocumentSize = 16 << 20;
 
 /// A text that is written protected. One that cannot be unprotected was typed into the document in the clear.
@@ -208,24 +210,47 @@ void ReadStoredFields(const s_RegistryKey& store, const Fields& fields)
     }
 }
 
-Status SaveDocument(const char* fileName, Json::Value document, const Fields& fields)
-{
-    if (Status built = WriteFields(document, fields); !built)
-        return built;
-    return platform::ReplaceFile(platform::InstallationPath(fileName), WriteJson(document),
-                                 platform::FileAccess::OwnerOnly);
-}
-
 Result<QByteArray> ReadDocument(const char* fileName)
 {
     return platform::ReadFile(platform::InstallationPath(fileName), kMaxDocumentSize);
 }
 
-/// A damaged document counts as one without keys.
+/// A damaged document counts as one without keys: it gives the null value.
 Json::Value ParseDocument(const QByteArray& text)
 {
     const auto document = ReadJson(text);
     return document && document->isObject() ? *document : Json::Value();
+}
+
+Status WriteDocument(const QString& fileName, const QByteArray& text)
+{
+    return platform::ReplaceFile(platform::InstallationPath(fileName), text, platform::FileAccess::OwnerOnly);
+}
+
+/// One stray comma must not cost the station its settings and keys for good.
+Status CopyAsideIfDamaged(const char* fileName)
+{
+    const auto text = ReadDocument(fileName);
+    if (!text || text->isEmpty() || !ParseDocument(*text).isNull())
+        return {};
+    qWarning("%s is damaged; its text is kept as %s%s", fileName, fileName, kDamagedSuffix);
+    return WriteDocument(QString(fileName) + kDamagedSuffix, *text);
+}
+
+Status SaveDocument(const char* fileName, Json::Value document, const Fields& fields)
+{
+    if (Status built = WriteFields(document, fields); !built)
+        return built;
+    if (Status kept = CopyAsideIfDamaged(fileName); !kept)
+        return kept;
+    return WriteDocument(fileName, WriteJson(document));
+}
+
+void WarnOfKeyLength(const char* name, const QString& key)
+{
+    if (key.size() != kAesKeySize)
+        qWarning("%s: \"%s\" must have %d characters; it is cut or filled with blanks", kCommonSettingsFile, name,
+                 kAesKeySize);
 }
 
 void KeepSomeReserveCopies(s_ProgramSettings& settings)
@@ -289,6 +314,8 @@ void LoadCommon(s_ProgramSettings& settings)
     settings.SetItsTimeout(settings.m_wTMF_ITS_TimeOut);
     settings.UpdateLogAutoSave(settings.m_dwdLogRemainderValue);
     KeepSomeReserveCopies(settings);
+    WarnOfKeyLength("m_linkKey", settings.m_linkKey);
+    WarnOfKeyLength("m_deviceKey", settings.m_deviceKey);
     if (complete)
         settings.m_OwnWsRecord.SetName("empty");
 }

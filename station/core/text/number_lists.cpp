@@ -87,7 +87,7 @@ void ParseNumberListToFlags(bool zeroBased, std::span<quint8> flags, quint8 mask
         byte &= static_cast<quint8>(~mask);
     const int firstNumber = zeroBased ? 0 : 1;
     for (const QString& item : LeadingRun(WithCommas(text), " ,-").remove(' ').split(',')) {
-        // "2-5-9" runs from its first number to its last.
+        // "2-5-9" runs from its first number to its last, and "5-" is 5 alone.
         const QStringList ends = item.split('-', Qt::SkipEmptyParts);
         if (ends.isEmpty())
             continue;

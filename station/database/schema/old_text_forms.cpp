@@ -1,21 +1,17 @@
 #include "station/database/schema/old_text_forms.h"
 
+#include "station/core/text/text_helpers.h"
+
 #include <QRegularExpression>
 #include <QStringList>
 
 #include <algorithm>
-#include <cstdlib>
 
 namespace {
 
 constexpr long long kMaxUsers = 32;
 constexpr int kMaxUserNumber = 30;
 constexpr int kMaxNameLength = 100;
-
-long long LeadingNumber(const QString& field)
-{
-    return std::strtoll(field.toLatin1().constData(), nullptr, 10);
-}
 
 } // namespace
 
@@ -46,7 +42,7 @@ std::map<int, OldZoneText> ParseOldZoneTexts(const QString& text)
 std::vector<OldObjectUser> ParseOldObjectUsers(const QString& text)
 {
     const QStringList fields = text.split('|');
-    const long long count = std::min(LeadingNumber(fields.first()), kMaxUsers);
+    const long long count = std::min(TextToInt64(fields.first()), kMaxUsers);
     const int closedFields = fields.size() - 2; // without the count and what follows the last bar
     if (count <= 0 || closedFields % count != 0 || closedFields / count < 2)
         return {};
@@ -55,7 +51,7 @@ std::vector<OldObjectUser> ParseOldObjectUsers(const QString& text)
     const long long readable = closedFields / count == 2 ? count : 1;
     std::vector<OldObjectUser> users;
     for (int i = 0; i < readable; ++i) {
-        const long long number = LeadingNumber(fields[1 + 2 * i]);
+        const long long number = TextToInt64(fields[1 + 2 * i]);
         if (number < 0 || number > kMaxUserNumber)
             break;
         users.push_back({int(number), fields[2 + 2 * i].left(kMaxNameLength).trimmed()});

@@ -67,7 +67,8 @@ Status s_FlexReportWriter::Open()
 
 Status s_FlexReportWriter::Close()
 {
-    if (!m_file.commit())
+    // commit() alone would overlook a full disk.
+    if (!m_file.flush() || !m_file.commit())
         return Failure{Path() + ": " + m_file.errorString()};
     return {};
 }

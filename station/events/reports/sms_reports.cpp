@@ -1,5 +1,6 @@
 #include "common/format_text.h"
 #include "station/core/guid.h"
+#include "station/core/records/send_status.h"
 #include "station/core/text/text_helpers.h"
 #include "station/core/time_key.h"
 #include "station/database/station_state.h"
@@ -65,27 +66,6 @@ QString ObjectText(const Row& row, const CZV3ObjectsList& objects)
     return GetDisplayText(address, objects, {.panelText = true, .noNullText = true});
 }
 
-QString StatusText(int status)
-{
-    switch (status) {
-    case 1:
-    case -5:
-    case -6:
-        return "Отправлено";
-    case 2:
-        return "Доставлено абоненту";
-    case 3:
-        return "Не доставлено абоненту";
-    }
-    return QString::number(status);
-}
-
-QString WayName(const s_SendWaysSetts& ways, const QString& guid)
-{
-    const s_SendWay* way = m_a_SendWays_FindByGuid(ways, GuidFromText(guid));
-    return way ? way->GetDisplayName() : "---";
-}
-
 QString MinuteText(TimeKey utc)
 {
     const QDateTime time = TimeKeyToLocalVariantTime(utc);
@@ -107,8 +87,8 @@ void FlexReport_WriteSmsRows(s_FlexReportWriter& writer, const ReportSettings& s
             {created.isValid() ? created.toString("HH:mm:ss") : "?"},
             {ObjectText(row, sources.data.m_Objects)},
             {row.Text("MESSTEXT")},
-            {StatusText(row.Int("STATUS"))},
-            {WayName(sources.data.m_a_SendWays, row.Text("SENDWAYGUID"))},
+            {m_a_SmsHttp_StatusText(row.Int("STATUS"))},
+            {m_a_SendWays_GetDisplayNameByGuid(sources.data.m_a_SendWays, GuidFromText(row.Text("SENDWAYGUID")))},
             {row.Text("DEVICEANSWER")},
         });
     };

@@ -1,25 +1,21 @@
 #include "station/events/reports/table_text.h"
 
 #include "common/format_text.h"
+#include "station/core/xml/xml_text.h"
 
 #include <QRegularExpression>
 
 namespace {
-
-QString Escaped(QString text)
-{
-    return text.replace('&', "&amp;").replace('<', "&lt;").replace('>', "&gt;");
-}
 
 QString HtmlCellContent(const TableCell& cell)
 {
     if (cell.text.isEmpty())
         return "&nbsp";
     if (!cell.color)
-        return Escaped(cell.text);
+        return XmlEscapeText(cell.text);
     const quint32 color = *cell.color;
     return FormatText(R"(<span style="color: #%02X%02X%02X">%s</span>)", color & 0xFF, color >> 8 & 0xFF,
-                      color >> 16 & 0xFF, Escaped(cell.text));
+                      color >> 16 & 0xFF, XmlEscapeText(cell.text));
 }
 
 } // namespace
@@ -37,9 +33,9 @@ QString HtmlPageStart(const QString& title, const QStringList& headings)
     QString page = "<html>\r\n<head>\r\n"
                    "<meta http-equiv=\"Content-Type\" content=\"text/html; charset=windows-1251\">\r\n"
                    "<title>" +
-                   Escaped(title) + "</title>\r\n</head>\r\n<body>\r\n<left>";
+                   XmlEscapeText(title) + "</title>\r\n</head>\r\n<body>\r\n<left>";
     for (const QString& heading : headings)
-        page += "<h3>" + Escaped(heading) + "</h3>";
+        page += "<h3>" + XmlEscapeText(heading) + "</h3>";
     return page + "</left>\r\n<left>\r\n<table cellpadding=\"3\" cellspacing=\"0\" border=\"1\">\r\n";
 }
 

@@ -89,34 +89,35 @@ std::vector<s_lowProtocol_frame> s_lowProtocol::ReceiveAndProcess(const QByteArr
     std::vector<s_lowProtocol_frame> frames;
     for (int taken = 0; taken < received.size();) {
         // There is always room: a scan leaves only the beginning of a frame that fits the buffer.
-        const QByteArray portion = received.mid(taken, kMaxFrameSize - m_buffer.size());
+        const QByteArray portion = received.mid(taken, m_buffer.GetFreeSpace());
         taken += portion.size();
-        m_buffer += portion;
-        m_buffer.remove(0, Scan(frames));
+        m_buffer.Append(portion);
+        m_buffer.Consume(Scan(frames));
     }
     return frames;
 }
 
 int s_lowProtocol::Scan(std::vector<s_lowProtocol_frame>& frames) const
 {
+    const QByteArray& bytes = m_buffer.GetData();
     int position = 0;
-    while ((position = m_buffer.indexOf(char(kSyncByte), position)) >= 0) {
-        const int available = m_buffer.size() - position;
+    while ((position = bytes.indexOf(char(kSyncByte), position)) >= 0) {
+        const int available = bytes.size() - position;
         if (available < kHeaderSize)
             return position;
-        const Header header = ReadHeader(m_buffer, position);
+        const Header header = ReadHeader(bytes, position);
         if (header.fixedLength < kHeaderSize) {
             ++position;
             continue;
         }
         if (header.frameLength > available)
-            return header.frameLength > kMaxFrameSize ? m_buffer.size() : position;
+            return header.frameLength > kMaxFrameSize ? bytes.size() : position;
 
-        const QByteArray fixedPart = m_buffer.mid(position, header.fixedLength);
+        const QByteArray fixedPart = bytes.mid(position, header.fixedLength);
         const bool good = HeaderCrc(fixedPart) == header.crc;
         if (good)
             frames.push_back({header.code, fixedPart.mid(kHeaderSize)});
         position += good ? int(header.frameLength) : 1;
     }
-    return m_buffer.size();
+    return bytes.size();
 }

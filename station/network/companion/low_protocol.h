@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/obj_addr.h"
+#include "station/core/grow_buffer.h"
 
 #include <QByteArray>
 
@@ -60,5 +61,5 @@ private:
     /// Returns how many bytes at the front of the buffer are dealt with.
     int Scan(std::vector<s_lowProtocol_frame>& frames) const;
 
-    QByteArray m_buffer;
+    s_GrowBuffer m_buffer{kMaxFrameSize};
 };

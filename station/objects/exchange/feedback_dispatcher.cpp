@@ -1,7 +1,7 @@
 #include "station/objects/exchange/feedback_dispatcher.h"
 
+#include "common/aes.h"
 #include "common/command_frame.h"
-#include "common/cp1251.h"
 #include "common/link_envelope.h"
 #include "station/core/settings/program_settings.h"
 #include "station/objects/objects_list.h"
@@ -45,7 +45,7 @@ bool FeedbackDispatcher::SendThroughReceiver(const CObjectCondition& object, con
                                            .group = object.m_GroupId,
                                            .counter = m_frameCounter++,
                                            .adminCode = object.m_AdminCode},
-                                          ToCp1251(m_settings.m_deviceKey));
+                                          CipherKeyFromText(m_settings.m_deviceKey));
     if (!frame)
         return false;
 
@@ -54,6 +54,6 @@ bool FeedbackDispatcher::SendThroughReceiver(const CObjectCondition& object, con
         .IMEIorMAC = ObjItemsMap_FindFirstUsed(object.m_CItemsList_IMEI_OF_OBJECT).value_or(s_ObjImeiItem{}).IMEI};
     const s_encode_info_header header{LinkDirection::ToReceiver, LinkPayload::DeviceCommand, object.m_AdminCode,
                                       device};
-    const QByteArray envelope = EncodeLinkJson(*frame, header, ToCp1251(m_settings.m_linkKey));
+    const QByteArray envelope = EncodeLinkJson(*frame, header, CipherKeyFromText(m_settings.m_linkKey));
     return !envelope.isEmpty() && m_transport.QueueForReceiver(envelope);
 }

@@ -1,7 +1,7 @@
 #include "station/runtime/parts/receiver_link.h"
 
+#include "common/aes.h"
 #include "common/alarm_json.h"
-#include "common/cp1251.h"
 #include "station/database/station_state.h"
 #include "station/events/message_processor.h"
 #include "station/runtime/parts/message_intake.h"
@@ -21,7 +21,7 @@ void ReceiverLink::ApplySettings()
 {
     const StationState& state = m_station.state;
     m_server.SetPort(state.m_settings.m_25server_TCP_port);
-    m_server.SetKey(ToCp1251(state.m_settings.m_linkKey));
+    m_server.SetKey(CipherKeyFromText(state.m_settings.m_linkKey));
     m_server.SetServerWorkstation(state.IsServer());
     m_server.SetPaused(!state.m_settings.m_IPReceiv_On);
 }

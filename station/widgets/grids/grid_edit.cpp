@@ -1,5 +1,6 @@
 #include "station/widgets/grids/grid_edit.h"
 
+#include "station/core/text/text_helpers.h"
 #include "station/widgets/look.h"
 
 #include <QAbstractTableModel>
@@ -9,7 +10,6 @@
 #include <QScrollBar>
 
 #include <algorithm>
-#include <cstdlib>
 #include <map>
 
 namespace {
@@ -189,7 +189,7 @@ QString CGridEditVyx::GetCellText(int row, int column) const
 
 qint64 CGridEditVyx::GetCellInt(int row, int column) const
 {
-    return std::strtoll(GetCellText(row, column).toLatin1().constData(), nullptr, 10);
+    return TextToInt64(GetCellText(row, column));
 }
 
 void CGridEditVyx::SetCellTextColor(int row, int column, ColorValue color)

@@ -1,3 +1,6 @@
+#include "common/alarm_json.h"
+#include "common/base64.h"
+#include "station/core/codec/lz.h"
 #include "station/core/records/net_mess.h"
 #include "station/core/records/net_mess_kind_flags.h"
 
@@ -27,6 +30,37 @@ TEST(NetMess, ImageHasEveryFieldInItsPlace)
     EXPECT_FALSE(s_NetMess::FromImage(image.chopped(1)));
     image[191] = char(0xFF);
     EXPECT_EQ(s_NetMess::FromImage(image).value().body.m_abyRaw.size(), s_MessBody::kMaxRawSize);
+}
+
+TEST(NetMess, AnAlarmFromTheReceiverReachesAnotherWorkstationUnchanged)
+{
+    const QByteArray json =
+        R"({"CF_Shser":1,"CHAN":{"CanPER":1,"CanPRI":254,"PackID":17,"SigLvlGSM":7},"CONT":{"atr":{"DtBt_":[5,8],)"
+        R"("ZoneNum":5,"kyrMesCod":33,"uniqnum":{"IMEIorMAC":77,"n":12}},"pk_counter":3,"pk_rnd":9,)"
+        R"("time_dev_utc":"2018.11.12 13:14:15"},"HDR":40,"IsNewMes":1,"bIsCorrect":1,"m_AdminPassw_fromIPReceiver":0})";
+    s_NetMess sent;
+    sent.Init(kMessKindDevice, 1);
+    sent.body.m_Alarm = FromJsonText(json, OnMistyped::ResetBlock);
+
+    QByteArray expected(s_NetMess::kImageSize, '\0');
+    const std::pair<int, const char*> fields[] = {{1, "4e"},         {6, "01"},   {36, "0b"},     {44, "28"},
+                                                  {47, "0c"},        {61, "4d"},  {69, "21"},     {73, "0805"},
+                                                  {78, "0105"},      {92, "3f"},  {95, "030903"}, {98, "131415111218"},
+                                                  {104, "fe010007"}, {110, "11"}, {125, "1f"}};
+    for (const auto& [offset, hex] : fields) {
+        const QByteArray bytes = QByteArray::fromHex(hex);
+        expected.replace(offset, bytes.size(), bytes);
+    }
+    EXPECT_EQ(sent.ToImage().toHex(), expected.toHex());
+
+    using ARCH::LZ;
+    for (const LZ::Mode mode : {LZ::Mode::Raw, LZ::Mode::Packed, LZ::Mode::Alphabet}) {
+        const QByteArray text = Base64EncodeStd(LZ::Compress(sent.ToImage(), mode));
+        const QByteArray image = LZ::DecompressVector(Base64VectorConvert(text), s_NetMess::kImageSize).value();
+        const s_NetMess received = s_NetMess::FromImage(image).value();
+        EXPECT_EQ(received, sent);
+        EXPECT_EQ(ToJsonText(received.body.m_Alarm, AlarmJsonForm::Full), json);
+    }
 }
 
 TEST(NetMess, BodyRefusesLongPacketsAndForgetsProcessingMarks)

@@ -80,6 +80,17 @@ TEST(Settings, AFailedSaveIsReportedAndLeavesTheOldDocuments)
     EXPECT_EQ(Content(kCommonSettingsFile) + Content(kNetworkSettingsFile), before);
 }
 
+TEST(Settings, ADamagedDocumentIsKeptWhenASaveReplacesIt)
+{
+    const QByteArray damaged = R"({"m_bSoundOff":1 "m_25server_TCP_port":5000})";
+    Put(kCommonSettingsFile, damaged);
+    for (int save = 0; save < 2; ++save) {
+        ASSERT_TRUE(Loaded().SaveLoadJson(true));
+        EXPECT_EQ(Content("settings_common.json.bad"), damaged);
+    }
+    EXPECT_FALSE(platform::ReadFile(platform::InstallationPath("settings_zv3network.json.bad")));
+}
+
 TEST(Settings, TheNetworkDocumentIsWrittenWhenTheCommonOneCannotBe)
 {
     ASSERT_TRUE(QDir().mkpath(platform::InstallationPath(kCommonSettingsFile)));

@@ -38,6 +38,7 @@ TEST(NumberLists, FlagGrammarTouchesOnlyItsMask)
                                                 {"2-5-9", "2-9"},
                                                 {"3x5", "3"},
                                                 {"0-4", "нет"},
+                                                {"5-", "5"},
                                                 {"-,1 2", "12"},
                                                 {"14-4000000000", "14-16"}}) {
         std::vector<quint8> flags(16, 0x03);

@@ -104,7 +104,10 @@ TEST_F(ConfiguratorServicesTest, FeedbackCommandTakesTheRoutesOfTheCard)
     EXPECT_TRUE(dispatcher.CZorvanNView_SendPKPfeedback({.setClock = true}));
     EXPECT_EQ(transport.toPanelPort, 1);
     settings.m_deviceKey = "short";
-    EXPECT_FALSE(dispatcher.CZorvanNView_SendPKPfeedback(command));
+    ASSERT_TRUE(dispatcher.CZorvanNView_SendPKPfeedback(command));
+    reader.Append(transport.frames.back());
+    EXPECT_EQ(reader.ExtractLinkFrame(kDefaultLinkKey).value().payload,
+              MakeCommandFrame26({record, 3, 12, 77, 1, 1234}, "short           "));
 
     settings.SetWorkStation(2);
     EXPECT_TRUE(dispatcher.CZorvanNView_SendPKPfeedback(command));
