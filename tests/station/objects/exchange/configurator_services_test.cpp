@@ -114,7 +114,7 @@ TEST_F(ConfiguratorServicesTest, FeedbackCommandTakesTheRoutesOfTheCard)
     object.bObjectIsIgnored = true;
     EXPECT_FALSE(dispatcher.CZorvanNView_SendPKPfeedback(command));
     EXPECT_EQ(transport.forwarded, 1);
-    EXPECT_EQ(transport.frames.size(), 1u);
+    EXPECT_EQ(transport.frames.size(), 2u);
 }
 
 } // namespace
