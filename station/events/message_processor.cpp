@@ -316,16 +316,9 @@ void MessageProcessor::ProcessEvent(s_MessForProcessing& message)
             m_writer->WriteSystemEvent(message);
         else if (!m_writer->WriteOperatorEvent(message))
             return;
-        NoteWritten(message);
+        m_lampsChanged = true;
     }
     ProMes_CopyToWorkstations(m_context, message);
-}
-
-void MessageProcessor::NoteWritten(const s_MessForProcessing& message)
-{
-    m_lampsChanged = true;
-    if (message.m_bNeedsQuit && message.AroseHere() && message.m_Addr.IsValid())
-        emit AlarmAwaitsAcknowledgement(message.m_Addr);
 }
 
 void MessageProcessor::ProcessAcknowledgement(s_MessForProcessing& message)
@@ -388,7 +381,7 @@ void MessageProcessor::ProcessDecoded(s_MessForProcessing& message, LinkLosses l
         if (state.IsServer())
             m_imeis->Record(decoded.address, decoded.imei);
         m_writer->WriteDeviceMessage(message, arrival, linkLosses);
-        NoteWritten(message);
+        m_lampsChanged = true;
     }
     ForwardToMessageService(m_context, message);
 }

@@ -89,8 +89,6 @@ signals:
     void LoaderRow(const s_LoaderRowTexts& row);
     /// Once for each message, or for a whole intake pass.
     void LampsChanged();
-    /// A message that arose here has a valid object and waits for acknowledgement.
-    void AlarmAwaitsAcknowledgement(s_ObjAddr address);
 
 private:
     struct Deferred {
@@ -112,7 +110,6 @@ private:
     void MarkRepeatAndIgnored(s_MessForProcessing& message, bool isLinkLoss);
     void NoteArrival(s_MessForProcessing& message, const QDateTime& arrival);
     bool IsToBeJournaled(const s_MessForProcessing& message) const;
-    void NoteWritten(const s_MessForProcessing& message);
     qint64 EndOfWork();
 
     EventContext m_context;

@@ -41,6 +41,7 @@ void ClientStart::Run(bool keepOperator)
             if (!AskClientRetry())
                 return;
             progress->ResetStop();
+            progress->Show(true);
         }
     }
     m_station.state.m_bWorking = true;

@@ -5,19 +5,7 @@
 #include "station/core/operator_interface.h"
 #include "station/database/station_state.h"
 #include "station/events/message_processor.h"
-#include "station/objects/lamps/lamp_positions.h"
 #include "station/objects/storage/object_save.h"
-
-namespace {
-
-bool Report(OperatorInterface& ui, const Status& status)
-{
-    if (!status)
-        ui.Notify({.text = status.Reason(), .severity = Severity::Error});
-    return bool(status);
-}
-
-} // namespace
 
 bool SaveObjectEdit(const StationContext& station, ObjectPictureStore& pictures, const s_ObjEditRequest& request)
 {
@@ -29,17 +17,11 @@ bool SaveObjectEdit(const StationContext& station, ObjectPictureStore& pictures,
     return station.processor.ApplyObjectEditThroughSluice(request, save) != 0;
 }
 
-bool SortLampsAfterConfirmation(const StationContext& station)
-{
-    const auto confirms = [&station](const QString& text) { return station.ui.Ask({text}) == Answer::Yes; };
-    return confirms("Действительно хотите отсортировать лампы по возрастанию?") &&
-           confirms("Подтвердите ещё раз сортировку ламп по возрастанию.") &&
-           Report(station.ui, CNewLampDialog_SortLampPosesAscending(station.data, station.state));
-}
-
 void StartConfiguredProgram(const StationContext& station, const QString& argument)
 {
     const QString program = station.state.m_settings.m_calltoProgrammString.trimmed();
-    if (!program.isEmpty())
-        Report(station.ui, platform::StartDetached(platform::MapStoredPath(program), {argument}));
+    if (program.isEmpty())
+        return;
+    if (const Status started = platform::StartDetached(platform::MapStoredPath(program), {argument}); !started)
+        station.ui.Notify({.text = started.Reason(), .severity = Severity::Error});
 }

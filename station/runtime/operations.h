@@ -12,8 +12,5 @@ struct s_ObjEditRequest;
 /// Adds, changes, renumbers or deletes an object while messages wait, and journals that. False when nothing was saved.
 bool SaveObjectEdit(const StationContext& station, ObjectPictureStore& pictures, const s_ObjEditRequest& request);
 
-/// Asks twice, and then arranges the lamps by object number. True when they are to be repainted.
-bool SortLampsAfterConfirmation(const StationContext& station);
-
 /// Starts the settings' dialling program with `argument` as its one argument. Does nothing when none is set.
 void StartConfiguredProgram(const StationContext& station, const QString& argument);

@@ -46,11 +46,12 @@ void CreateFolders()
         qWarning().noquote() << "The installation folder is incomplete:" << made.Reason();
 }
 
-/// The row limit comes first: the stored remainder is judged against it.
+/// The row limit comes first: the remainder, stored or the usual one, is judged against it.
 void LoadSettings(s_ProgramSettings& settings)
 {
     const platform::s_RegistryKey vars(kSettingsStoreVarsKey);
     settings.SetLogLimit(vars.ReadDword(kRowsLimitValue).value_or(kDefaultRowsLimit));
+    settings.UpdateLogAutoSave();
     LoadSettingsDocuments(settings);
 }
 

@@ -15,8 +15,6 @@ void ConsoleDialogs::SetFrame(CMainFrame& frame)
 
 std::optional<quint16> ConsoleDialogs::AskOperator(const OperatorLogin& login)
 {
-    if (const auto automatic = login.AutomaticChoice())
-        return automatic;
     COperAccessDialog dialog(m_frame, login);
     dialog.Run();
     return dialog.m_GetSelectedOperId();

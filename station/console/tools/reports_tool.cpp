@@ -1,6 +1,7 @@
 #include "station/console/tools/reports_tool.h"
 
 #include "station/console/view/main_view.h"
+#include "station/database/station_state.h"
 #include "station/events/journal/journal.h"
 #include "station/runtime/station_runtime.h"
 
@@ -8,7 +9,10 @@ ReportsTool::ReportsTool(CZorvanNView& view) : ViewTool(view), m_reports(view.Ru
 {
     const auto isReady = [&view] { return view.IsReady(); };
     const auto report = [this] { m_reports.FlexReport_RunDialog(&m_view, m_view.Runtime().EventJournal().Rows()); };
-    view.Commands().Bind(Command::FlexReport, {.run = report, .isEnabled = isReady});
+    const auto mayReport = [&view] {
+        return view.IsReady() && view.Runtime().State().m_settings.m_OwnWsRecord.rights.canReport;
+    };
+    view.Commands().Bind(Command::FlexReport, {.run = report, .isEnabled = mayReport});
     view.Commands().Bind(
         Command::SavedJournals,
         {.run = [this] { ToggleSavedLogs(); }, .isEnabled = isReady, .isPressed = [this] { return IsViewerOpen(); }});

@@ -69,7 +69,8 @@ bool CCommonNotebookDialog::m_AskToSave()
         return Save();
     if (answer == QMessageBox::No)
         m_save->setEnabled(false);
-    return answer == QMessageBox::No;
+    // No button: the program is being terminated, and asking again would never end.
+    return answer == QMessageBox::No || answer == QMessageBox::NoButton;
 }
 
 void CCommonNotebookDialog::reject()

@@ -5,10 +5,9 @@
 #include "station/database/station_state.h"
 #include "station/events/archive/journal_record.h"
 #include "station/events/archive/saved_journal_file.h"
-#include "station/objects/reference_data.h"
+#include "station/events/journal/journal_element.h"
 
 #include <QDebug>
-#include <QScopeGuard>
 
 namespace {
 
@@ -31,69 +30,92 @@ std::optional<Cut> FindCut(Database& db, quint32 rowsToKeep)
     return Cut{lastId, SavedJournalName({.time = newest->DateTime(0)}, {.time = oldest->DateTime(0)})};
 }
 
-Status CreateInLogFolder(SavedJournalWriter& file, const QString& name, StationState& state, const ReferenceData& data)
+/// True when the file had to go into the default folder.
+Result<bool> CreateInLogFolder(SavedJournalWriter& file, const QString& name, const ArchiveOrder& order)
 {
-    s_ProgramSettings& settings = state.m_settings;
-    const auto folder = [&] { return platform::MapStoredPath(settings.m_csLogSavePath__); };
-    if (!folder().isEmpty() && file.Create(folder(), name, state.Workstation()))
-        return {};
-
-    settings.m_csLogSavePath__ = s_ProgramSettings::GetDefaultLogFolder();
-    if (const Status saved = settings.SaveLoadJson(true, data.m_a_SendWays); !saved)
-        qWarning().noquote() << "The return to the default log folder was not saved:" << saved.Reason();
-    if (Status made = platform::MakeFolders(folder()); !made)
-        return made;
-    return file.Create(folder(), name, state.Workstation());
+    if (!order.folder.isEmpty() && file.Create(order.folder, name, order.workstation))
+        return false;
+    Status made = platform::MakeFolders(order.defaultFolder);
+    if (made)
+        made = file.Create(order.defaultFolder, name, order.workstation);
+    if (!made)
+        return Failure{made.Reason()};
+    return true;
 }
 
-Status WriteRows(Database& db, qint64 lastId, SavedJournalWriter& file)
+/// An acknowledgement that came after its row was written to the file would vanish with the row; now it is refused.
+void LockWaitingRows(Database& db, qint64 lastId)
+{
+    db.ForEach("select MESSAGE_ID from MESS_LOG where MESSAGE_ID<=? and QUIT_REASON=? with lock",
+               {lastId, kQuitAwaited}, [](const Row&) {});
+}
+
+Status WriteRows(Database& db, qint64 lastId, SavedJournalWriter& file, const std::stop_token& stop)
 {
     Status written;
     db.ForEachWhile("select " + JournalColumnList() + " from MESS_LOG where MESSAGE_ID<=? order by MESSAGE_ID",
                     {lastId}, [&](const Row& row) {
-                        written = file.Add(JournalElementToRecord(ReadJournalElement(row)));
+                        written = stop.stop_requested() ? Failure{"Сохранение прервано"}
+                                                        : file.Add(JournalElementToRecord(ReadJournalElement(row)));
                         return bool(written);
                     });
     return written ? file.Complete() : written;
 }
 
-Result<ArchivedRows> MoveRowsToFile(StationState& state, const ReferenceData& data, quint32 rowsToKeep)
+Result<ArchivedRows> MoveRowsToFile(Database& db, const ArchiveOrder& order, const std::stop_token& stop)
 {
-    Database& db = state.m_db;
     Transaction transaction(db);
-    const std::optional<Cut> cut = FindCut(db, rowsToKeep);
+    const std::optional<Cut> cut = FindCut(db, order.rowsToKeep);
     if (!cut)
         return ArchivedRows{};
 
     SavedJournalWriter file;
-    Status status = CreateInLogFolder(file, cut->fileName, state, data);
-    if (status)
-        status = WriteRows(db, cut->lastId, file);
-    if (!status)
-        return Failure{status.Reason()};
+    const Result<bool> inDefaultFolder = CreateInLogFolder(file, cut->fileName, order);
+    if (!inDefaultFolder)
+        return Failure{inDefaultFolder.Reason()};
+    LockWaitingRows(db, cut->lastId);
+    if (const Status written = WriteRows(db, cut->lastId, file, stop); !written)
+        return Failure{written.Reason()};
     if (db.Execute("delete from MESS_LOG where MESSAGE_ID<=?", {cut->lastId}) != qint64{file.Count()})
         return Failure{"Журнал изменился во время сохранения"};
 
     // A commit whose answer is lost may have taken effect, and then the file is the only copy.
     file.Keep();
     transaction.Commit();
-    return ArchivedRows{file.Count(), file.Path()};
+    return ArchivedRows{file.Count(), cut->lastId, file.Path(), *inDefaultFolder};
+}
+
+/// Firebird leaves the clearing of deleted rows to whoever passes them next, which must not be the GUI thread.
+void ClearDeletedRows(Database& db, qint64 lastId)
+{
+    if (const Status cleared =
+            TryDatabase([&] { db.QueryInt("select count(*) from MESS_LOG where MESSAGE_ID<=?", {lastId}); });
+        !cleared)
+        qWarning().noquote() << "The archived rows were not cleared away:" << cleared.Reason();
 }
 
 } // namespace
 
-Result<ArchivedRows> ArchiveJournal(StationState& state, const ReferenceData& data, quint32 rowsToKeep)
+ArchiveOrder::ArchiveOrder(const StationState& state, quint32 rowsToKeep)
+    : database(state.m_db.Location()), account(state.Account()), workstation(state.Workstation()),
+      folder(platform::MapStoredPath(state.m_settings.m_csLogSavePath__)),
+      defaultFolder(platform::MapStoredPath(s_ProgramSettings::GetDefaultLogFolder())), rowsToKeep(rowsToKeep)
 {
-    Database* db = state.IsServer() ? state.GetDatabaseForEdit() : nullptr;
-    if (!db)
-        return Failure{"У оператора или станции нет прав на эту операцию"};
+}
 
-    // Deleting millions of rows may rightly take longer than any ordinary statement.
-    const auto restoreTimeout =
-        qScopeGuard([db, timeout = db->StatementTimeout()] { db->SetStatementTimeout(timeout); });
-    db->SetStatementTimeout(Database::kNoTimeout);
+Result<ArchivedRows> ArchiveJournal(const ArchiveOrder& order, const std::stop_token& stop)
+{
+    if (!WsNum_IsServer(order.workstation))
+        return Failure{"У оператора или станции нет прав на эту операцию"};
     try {
-        return MoveRowsToFile(state, data, rowsToKeep);
+        Database db;
+        // Deleting millions of rows may rightly take longer than any ordinary statement.
+        db.SetStatementTimeout(Database::kNoTimeout);
+        db.Open(order.database, order.account);
+        Result<ArchivedRows> archived = MoveRowsToFile(db, order, stop);
+        if (archived && archived->count > 0 && !stop.stop_requested())
+            ClearDeletedRows(db, archived->lastId);
+        return archived;
     } catch (const DatabaseError& error) {
         return Failure{error.Text()};
     }

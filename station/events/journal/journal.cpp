@@ -168,9 +168,20 @@ void Journal::Reload()
         return;
     const auto banner = m_operator.ShowBanner("Загрузка сообщений\r\nиз Базы Данных\r\nв память (подождите)");
     m_journalRows.Clear();
-    m_journalRows.TakeChangedFlag();
     m_data.m_db_changes_list.newMessages = {};
     m_data.m_db_changes_list.acknowledgements = {};
+    LoadWithRedLamps();
+}
+
+void Journal::DropArchivedRows(qint64 lastId)
+{
+    m_journalRows.RemoveIf([lastId](const CJournalElement& row) { return row.id <= lastId; });
+    LoadWithRedLamps();
+}
+
+void Journal::LoadWithRedLamps()
+{
+    m_journalRows.TakeChangedFlag();
     if (const Status status = safe_RefreshObjectQuiting_ID(m_state, m_data, m_firstUnquitedMark); !status)
         m_operator.Notify({.text = status.Reason(), .severity = Severity::Error});
     safe_LoadNewWatcherMessagesFromBase();

@@ -26,6 +26,8 @@ public:
     void safe_LoadNewWatcherMessagesFromBase();
     /// Starts afresh from the database, with a banner, and sets every object's red lamp from it.
     void Reload();
+    /// Ends in the same state after the rows up to `lastId` were archived, without reading the others again.
+    void DropArchivedRows(qint64 lastId);
 
     /// Acknowledges a row that still waits, in the database and then in memory. False when it no longer waited.
     Result<bool> Acknowledge(const Acknowledgement& acknowledgement);
@@ -60,6 +62,7 @@ private:
     bool MayLoad() const;
     void RefreshAcknowledgements();
     void ApplyAcknowledgements(const std::vector<Acknowledgement>& acknowledgements);
+    void LoadWithRedLamps();
     void LoadNewRows();
     void AddLoadedRows(std::vector<CJournalElement> oldestFirst);
     void RunLoadStep(void (Journal::*step)(), const QString& heading, bool& failureReported);

@@ -7,6 +7,13 @@
 #include "station/objects/reference_data.h"
 #include "station/objects/reload/reload.h"
 
+namespace {
+
+constexpr int kReportAfterSeconds = 5;
+constexpr int kReportPeriodSeconds = 60;
+
+} // namespace
+
 DataRefresh::DataRefresh(const StationContext& station, FireMonitoring& fireMonitoring)
     : StationPart(station), m_fireMonitoring(fireMonitoring)
 {
@@ -21,6 +28,7 @@ DataRefresh::DataRefresh(const StationContext& station, FireMonitoring& fireMoni
     });
     station.hub.Every(10s, [this] { PollTables(); });
     station.hub.Every(900ms, [this] { ReloadIfMarked(); });
+    station.hub.Every(1s, [this] { WatchFailingReload(); });
     station.hub.Every(1min, [this] {
         const StationState& state = m_station.state;
         if (state.IsServer() && !state.m_bStopped && !state.m_bSoftRestart)
@@ -68,6 +76,19 @@ void DataRefresh::ReloadIfMarked()
         ReloadNow();
     else
         m_fireMonitoring.TakeFireMonTriggers();
+}
+
+/// No alarm is processed from a failed reload to the next one that succeeds. A lost connection has its own notice.
+void DataRefresh::WatchFailingReload()
+{
+    const StationState& state = m_station.state;
+    if (state.m_bDataLoaded) {
+        m_secondsWithoutData = 0;
+    } else if (MayUseDatabase() && ++m_secondsWithoutData % kReportPeriodSeconds == kReportAfterSeconds) {
+        m_station.ui.Notify({.text = "Не удаётся загрузить рабочие данные из базы.\r\n"
+                                     "Пока они не загружены, принятые сообщения не обрабатываются.",
+                             .severity = Severity::Error});
+    }
 }
 
 void DataRefresh::AnnounceChanges()

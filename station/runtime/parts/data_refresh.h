@@ -32,9 +32,11 @@ private:
     bool MayUseDatabase() const;
     void PollTables();
     void ReloadIfMarked();
+    void WatchFailingReload();
     void AnnounceChanges();
     void SaveSnapshot();
 
     FireMonitoring& m_fireMonitoring;
+    int m_secondsWithoutData = 0;
     bool m_snapshotFailed = false;
 };

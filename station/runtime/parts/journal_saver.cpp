@@ -1,24 +1,32 @@
 #include "station/runtime/parts/journal_saver.h"
 
+#include "common/event_wait.h"
 #include "station/core/operator_interface.h"
-#include "station/events/archive/journal_archiving.h"
 #include "station/events/journal/journal.h"
 #include "station/events/message_processor.h"
+#include "station/objects/reference_data.h"
 #include "station/runtime/console_interface.h"
 #include "station/runtime/message_hold.h"
 
-namespace {
+#include <QDebug>
 
-Notice FailureNotice(const QString& reason)
-{
-    return {.text = "Ошибка при сохранении журнала событий.\r\n\r\n" + reason, .severity = Severity::Error};
-}
+#include <future>
 
-} // namespace
+struct JournalSaver::Job {
+    Job(const ArchiveOrder& order, const s_MessForProcessing& event)
+        : event(event), outcome(std::async(std::launch::async, ArchiveJournal, order, stop.get_token()))
+    {
+    }
+
+    const s_MessForProcessing event;
+    std::stop_source stop;
+    std::future<Result<ArchivedRows>> outcome;
+};
 
 JournalSaver::JournalSaver(const StationContext& station)
     : StationPart(station), m_bannerTimer([this] { m_banner.reset(); })
 {
+    station.hub.Every(Hub::kTick, [this] { FinishIfDone(); });
     station.hub.Every(1s, [this] {
         JournalSaves();
         SaveIfFull();
@@ -29,14 +37,22 @@ JournalSaver::~JournalSaver() = default;
 
 bool JournalSaver::SaveEventJournalToFile(quint32 rowsToKeep)
 {
-    if (!MaySave())
+    if (!WaitUntilIdle() || !MaySave())
         return false;
     s_MessForProcessing event(kMessKindSystem, kSysJournalSavedByOperator);
     event.m_Operator = m_station.state.m_configuratorOperator;
-    const Result<quint32> saved = Save(rowsToKeep, event);
-    if (!saved)
-        m_station.ui.Notify(FailureNotice(saved.Reason()));
-    return bool(saved);
+    Begin(rowsToKeep, event);
+    return WaitUntilIdle() && m_lastSucceeded;
+}
+
+void JournalSaver::StopInput()
+{
+    const std::unique_ptr<Job> job = std::move(m_job);
+    if (!job)
+        return;
+    job->stop.request_stop();
+    if (const Result<ArchivedRows> archived = job->outcome.get())
+        TakeOver(*archived, job->event);
 }
 
 void JournalSaver::EndWork()
@@ -49,48 +65,85 @@ void JournalSaver::EndWork()
 bool JournalSaver::MaySave() const
 {
     const StationState& state = m_station.state;
-    return state.IsServer() && state.IsDataReady() && !state.m_bSoftRestart;
+    return !m_job && state.IsServer() && state.IsDataReady() && !state.m_bSoftRestart;
 }
 
 void JournalSaver::SaveIfFull()
 {
     const s_ProgramSettings& settings = m_station.state.m_settings;
     const bool isFull = m_station.journal.Rows().TotalCount() >= qint64{settings.m_dwdLogAutoSaveValue};
-    if (!settings.m_bLogAutoSave || !isFull || !m_retryPause.IsExpired() || !MaySave() ||
-        MessageHold::IsHeld(m_station.state) || m_station.console.IsConfiguratorEditing())
-        return;
-
-    const Result<quint32> saved =
-        Save(settings.m_dwdLogRemainderValue, s_MessForProcessing(kMessKindSystem, kSysJournalAutoSaved));
-    // Every attempt holds up the alarms, so one that has not helped is not repeated at once.
-    if (!saved || *saved == 0)
-        m_retryPause.Restart();
-    if (!saved && saved.Reason() != m_reportedFailure)
-        m_station.ui.Notify(FailureNotice(saved.Reason()));
-    m_reportedFailure = saved.Reason();
+    if (settings.m_bLogAutoSave && isFull && m_retryPause.IsExpired() && MaySave() &&
+        !MessageHold::IsHeld(m_station.state) && !m_station.console.IsConfiguratorEditing())
+        Begin(settings.m_dwdLogRemainderValue, s_MessForProcessing(kMessKindSystem, kSysJournalAutoSaved));
 }
 
-Result<quint32> JournalSaver::Save(quint32 rowsToKeep, const s_MessForProcessing& event)
+void JournalSaver::Begin(quint32 rowsToKeep, const s_MessForProcessing& event)
 {
-    const Result<ArchivedRows> archived = [&] {
-        const MessageHold hold(m_station.state);
-        const auto banner = m_station.ui.ShowBanner("Сохранение\r\nжурнала\r\nсобытий");
-        return ArchiveJournal(m_station.state, m_station.data, rowsToKeep);
-    }();
-    if (!archived) {
-        ShowBriefly("Ошибка при\r\nсохранении\r\nжурнала событий");
-        return Failure{archived.Reason()};
-    }
+    m_lastSucceeded = false;
+    m_bannerTimer.Stop();
+    // A new banner runs the event loop, in which the job may end and show its own.
+    m_job = std::make_unique<Job>(ArchiveOrder(m_station.state, rowsToKeep), event);
+    auto banner = m_station.ui.ShowBanner("Сохранение\r\nжурнала\r\nсобытий");
+    if (m_job)
+        m_banner = std::move(banner);
+}
 
-    m_station.journal.Rows().SetFilterObject({}, false);
-    m_station.journal.Reload();
-    if (archived->count > 0) {
-        m_events.push_back(event);
-        JournalSaves();
+bool JournalSaver::WaitUntilIdle()
+{
+    return WaitInEventLoop(
+        [this] {
+            FinishIfDone();
+            return !m_job;
+        },
+        24h);
+}
+
+void JournalSaver::FinishIfDone()
+{
+    if (!m_job || m_station.data.m_bReloadRunning || m_job->outcome.wait_for(0s) != std::future_status::ready)
+        return;
+    const std::unique_ptr<Job> job = std::move(m_job);
+    const Result<ArchivedRows> archived = job->outcome.get();
+    const bool automatic = job->event.m_wCode == kSysJournalAutoSaved;
+    const bool helped = archived && archived->count > 0;
+    m_lastSucceeded = bool(archived);
+    m_banner.reset();
+    if (automatic && !helped)
+        m_retryPause.Restart();
+    if (!archived)
+        return ReportFailure(archived.Reason(), automatic);
+
+    m_reportedFailure.clear();
+    TakeOver(*archived, job->event);
+    if (helped)
         ShowBriefly(QString("Сохранено записей:\r\n\r\n%1").arg(archived->count));
-        emit Saved();
+}
+
+void JournalSaver::TakeOver(const ArchivedRows& archived, const s_MessForProcessing& event)
+{
+    if (archived.count == 0)
+        return;
+    if (archived.inDefaultFolder) {
+        s_ProgramSettings& settings = m_station.state.m_settings;
+        settings.m_csLogSavePath__ = s_ProgramSettings::GetDefaultLogFolder();
+        if (const Status saved = settings.SaveLoadJson(true, m_station.data.m_a_SendWays); !saved)
+            qWarning().noquote() << "The return to the default log folder was not saved:" << saved.Reason();
     }
-    return archived->count;
+    m_station.journal.DropArchivedRows(archived.lastId);
+    m_station.journal.Rows().SetFilterObject({}, false);
+    m_events.push_back(event);
+    JournalSaves();
+    emit Saved();
+}
+
+/// The automatic save is tried every minute, but tells each reason only once.
+void JournalSaver::ReportFailure(const QString& reason, bool automatic)
+{
+    if (std::exchange(m_reportedFailure, reason) != reason || !automatic) {
+        m_station.ui.Notify(
+            {.text = "Ошибка при сохранении журнала событий.\r\n\r\n" + reason, .severity = Severity::Error});
+    }
+    ShowBriefly("Ошибка при\r\nсохранении\r\nжурнала событий");
 }
 
 void JournalSaver::JournalSaves()

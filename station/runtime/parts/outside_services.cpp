@@ -4,6 +4,8 @@
 #include "station/devices/modems/gsm_modem.h"
 #include "station/events/message_processor.h"
 #include "station/objects/reference_data.h"
+#include "station/runtime/console_interface.h"
+#include "station/runtime/message_hold.h"
 
 OutsideServices::OutsideServices(const StationContext& station, GsmModem& modem, bool withFireMonitoring)
     : StationPart(station), m_withFireMonitoring(withFireMonitoring),
@@ -15,7 +17,9 @@ OutsideServices::OutsideServices(const StationContext& station, GsmModem& modem,
     station.processor.Outputs().notifications = &m_notifier;
     station.hub.Every(Hub::kTick, [this] {
         m_notifier.SmsHttp_UpdateQueueRows();
-        m_fireMonitoring.FireMon_SelectAndMarkSent();
+        // An import, like a backup, has the objects to itself.
+        if (!MessageHold::IsHeld(m_station.state) || !m_station.console.IsConfiguratorEditing())
+            m_fireMonitoring.FireMon_SelectAndMarkSent();
     });
 }
 

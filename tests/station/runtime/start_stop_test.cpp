@@ -186,22 +186,6 @@ TEST_F(StartAndStop, ShiftsTheConfiguratorAndObjectEditsAreJournaledUnderTheirOp
     EXPECT_TRUE(ui.WasTold("Станция не имеет прав"));
 }
 
-TEST_F(StartAndStop, LampsAreSortedOnlyAfterBothConfirmations)
-{
-    StartWithShop();
-    const CObjectCondition& first = AddObject({3, 1});
-    const auto position = first.LAMPOS;
-    ASSERT_NE(position, 0);
-    for (const Answer answer : {Answer::No, Answer::Yes, Answer::No, Answer::Yes, Answer::Yes})
-        ui.WillAnswer(answer);
-
-    EXPECT_FALSE(SortLampsAfterConfirmation(runtime.Context()));
-    EXPECT_FALSE(SortLampsAfterConfirmation(runtime.Context()));
-    EXPECT_EQ(first.LAMPOS, position);
-    EXPECT_TRUE(SortLampsAfterConfirmation(runtime.Context()));
-    EXPECT_EQ(first.LAMPOS, 0);
-}
-
 TEST(BasicEdition, HasNoReceiverLinkAndNoCabinet)
 {
     TestClock clock;

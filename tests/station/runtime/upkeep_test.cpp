@@ -1,6 +1,7 @@
 #include "platform/files.h"
 #include "platform/installation.h"
 #include "station/events/archive/saved_journal_loading.h"
+#include "station/objects/reload/reload.h"
 #include "station/runtime/parts/data_refresh.h"
 #include "station/runtime/parts/database_upkeep.h"
 #include "station/runtime/parts/journal_saver.h"
@@ -36,6 +37,8 @@ protected:
 
     int SaveAttempts() const { return ui.banners.count("Сохранение\r\nжурнала\r\nсобытий"); }
 
+    int FailedSaves() const { return ui.banners.count("Ошибка при\r\nсохранении\r\nжурнала событий"); }
+
     const QString logFolder = platform::InstallationPath("LOG");
 };
 
@@ -49,10 +52,12 @@ TEST_F(Upkeep, AFullJournalIsArchivedOnceTheConfiguratorIsDone)
     EXPECT_EQ(SaveAttempts(), 0);
 
     console.configuratorEditing = false;
+    settings.m_csLogSavePath__ = platform::InstallationPath("unplugged");
+    ASSERT_TRUE(RunUntil([&] { return CountLogged(264) == 1; }));
     Pass(3s);
     EXPECT_EQ(SaveAttempts(), 1);
     EXPECT_EQ(ui.openBanners, 0);
-    EXPECT_EQ(CountLogged(264), 1);
+    EXPECT_EQ(settings.m_csLogSavePath__, s_ProgramSettings::GetDefaultLogFolder());
     EXPECT_EQ(journal.Rows().TotalCount(), int(settings.m_dwdLogRemainderValue) + 1);
 
     EXPECT_TRUE(runtime.Saver().SaveEventJournalToFile(100));
@@ -67,15 +72,50 @@ TEST_F(Upkeep, AFailingArchiveDeletesNothingAndIsTriedOnceAMinute)
     ASSERT_TRUE(QDir(logFolder).removeRecursively());
     ASSERT_TRUE(platform::ReplaceFile(logFolder, "in the way"));
     FillJournal();
-    Pass(70s);
-    EXPECT_EQ(SaveAttempts(), 2);
+    ASSERT_TRUE(RunUntil([&] { return FailedSaves() == 1; }));
+    Pass(55s);
+    EXPECT_EQ(SaveAttempts(), 1);
+    ASSERT_TRUE(RunUntil([&] { return FailedSaves() == 2; }));
     EXPECT_EQ(ui.Notices().size(), 1u);
     EXPECT_EQ(LoggedCodes().size(), 962u);
     EXPECT_TRUE(processor.AcceptsDeviceMessages());
 
     ASSERT_TRUE(QFile::remove(logFolder));
     Pass(60s);
-    EXPECT_EQ(CountLogged(264), 1);
+    EXPECT_TRUE(RunUntil([&] { return CountLogged(264) == 1; }));
+}
+
+TEST_F(Upkeep, AlarmsAreShownDuringASaveAndAStopInItLosesNoRow)
+{
+    FillJournal();
+    while (SaveAttempts() == 0)
+        clock.Advance(100ms);
+    Alarm(kShop, kMessZoneAlarm, 7);
+    EXPECT_EQ(ui.openBanners, 1);
+    EXPECT_EQ(journal.Rows().ItemAtRow(0)->dataWord, 7);
+
+    runtime.StopWork();
+    // Whether or not the save was past the point of no return: the start, the alarms, the stop and its own event.
+    EXPECT_EQ(ArchivedRows() + int(LoggedCodes().size()), 2 + 961 + 2 + int(Archives().size()));
+}
+
+TEST_F(Upkeep, ANewStationKeepsTheUsualRemainderAndAStoredOneHolds)
+{
+    EXPECT_EQ(settings.m_dwdLogAutoSaveValue, 499'950u);
+    EXPECT_EQ(settings.m_dwdLogRemainderValue, 100'000u);
+    settings.UpdateLogAutoSave(300);
+    Start();
+    EXPECT_EQ(settings.m_dwdLogRemainderValue, 300u);
+}
+
+TEST_F(Upkeep, AReloadThatKeepsFailingIsToldAndAlarmsWaitForItsEnd)
+{
+    StartWithShop();
+    db.Execute("alter table WS_RIGHTS alter CAN_REPORT to CAN_REPORT_GONE");
+    EXPECT_FALSE(LoadAllReferenceData(data, state, ui, nullptr));
+    Pass(8s);
+    EXPECT_TRUE(ui.WasTold("сообщения не обрабатываются"));
+    EXPECT_FALSE(processor.AcceptsDeviceMessages());
 }
 
 TEST_F(Upkeep, AnotherWorkstationsEditArrivesWithoutResettingTheJournal)

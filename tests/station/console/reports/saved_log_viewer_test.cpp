@@ -40,7 +40,7 @@ protected:
         journal.safe_LoadNewWatcherMessagesFromBase();
         processor.Acknowledge(CJournalElement(*journal.Rows().ItemAtRow(1)));
         journal.safe_LoadNewWatcherMessagesFromBase();
-        file = ArchiveJournal(state, data, 0)->path;
+        file = ArchiveJournal({state, 0})->path;
         OpenViewer();
     }
 

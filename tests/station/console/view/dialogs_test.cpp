@@ -49,11 +49,10 @@ TEST(OperatorAccess, ARefusalLocksTheDialogForASecondAndNeverUncoversThePassword
     EXPECT_EQ(dialog.m_GetSelectedOperId(), kGuard);
 }
 
-TEST(OperatorAccess, OnlyTheStartLetsAnOperatorWithoutAPasswordInUnasked)
+TEST(OperatorAccess, AnEmptyPasswordPassesButMissingRightsDoNot)
 {
     ConsoleDialogs dialogs;
     ModalScript script;
-    EXPECT_EQ(dialogs.AskOperator(Login(LoginPurpose::StartUp, kTrainee)), kTrainee);
 
     script.Dialog(LogIn(""));
     EXPECT_EQ(dialogs.AskOperator(Login(LoginPurpose::ChangeOperator, kTrainee)), kTrainee);

@@ -41,8 +41,10 @@ TEST(ReportCommands, OpenTheReportAndSwitchTheViewerWhichTheStopCloses)
     Click(console.frame, "savedJournals");
     EXPECT_FALSE(FindOpenWindow("savedJournal"));
 
+    console.station.state.m_settings.m_OwnWsRecord.rights.canReport = false;
     Click(console.frame, "savedJournals");
     EXPECT_TRUE(console.Button("savedJournals").isChecked());
+    EXPECT_FALSE(console.Button("flexReport").isEnabled());
     console.station.runtime.StopWork();
     EXPECT_FALSE(FindOpenWindow("savedJournal"));
 }

@@ -179,8 +179,6 @@ protected:
 
     qint64 RowCount() { return db.QueryInt("select count(*) from MESS_LOG"); }
 
-    ReferenceData data;
-
 private:
     quint16 m_lastWord = 0;
 };
@@ -188,9 +186,9 @@ private:
 TEST_F(Archiving, KeepsEveryRowExactlyOnceAcrossSavesOfTheSameName)
 {
     AddRows(5);
-    const auto first = ArchiveJournal(state, data, 2);
+    const auto first = ArchiveJournal({state, 2});
     AddRows(1);
-    const auto second = ArchiveJournal(state, data, 1);
+    const auto second = ArchiveJournal({state, 1});
     ASSERT_TRUE(first && second);
 
     EXPECT_EQ(first->count, 3u);
@@ -200,7 +198,7 @@ TEST_F(Archiving, KeepsEveryRowExactlyOnceAcrossSavesOfTheSameName)
     EXPECT_EQ(platform::ReadFile(first->path)->left(32),
               QByteArray("UUU\1\x48\0\0\0\3\0\0\0", 12) + QByteArray(20, ' '));
 
-    EXPECT_EQ(ArchiveJournal(state, data, 1)->count, 0u);
+    EXPECT_EQ(ArchiveJournal({state, 1})->count, 0u);
     EXPECT_EQ(FilesIn(LogPath()).size(), 2);
 }
 
@@ -211,9 +209,10 @@ TEST_F(Archiving, NamesTheFileAfterTheNewestRowBelowAGapAndFallsBackToTheDefault
     db.Execute("update MESS_LOG set DMESSAGE='2020-01-02 03:04:05' where DATAWORD=1");
     state.m_settings.m_csLogSavePath__ = platform::InstallationPath("unplugged");
 
-    ASSERT_TRUE(ArchiveJournal(state, data, 2));
+    const auto archived = ArchiveJournal({state, 2});
+    ASSERT_TRUE(archived);
     EXPECT_EQ(FilesIn(LogPath()), QStringList{"log_2021_03_05_14_06_07--2020_01_02_03_04_05.ws"});
-    EXPECT_EQ(state.m_settings.m_csLogSavePath__, s_ProgramSettings::GetDefaultLogFolder());
+    EXPECT_TRUE(archived->inDefaultFolder);
 }
 
 TEST_F(Archiving, LeavesTheJournalAndOlderFilesAloneWhenItFails)
@@ -221,7 +220,7 @@ TEST_F(Archiving, LeavesTheJournalAndOlderFilesAloneWhenItFails)
     AddRows(4);
     QDir(LogPath()).removeRecursively();
     ASSERT_TRUE(platform::ReplaceFile(platform::InstallationPath("LOG"), "not a folder"));
-    EXPECT_FALSE(ArchiveJournal(state, data, 1));
+    EXPECT_FALSE(ArchiveJournal({state, 1}));
     QFile::remove(platform::InstallationPath("LOG"));
 
     const QString older = WriteJournal("log_2021_03_05_14_06_07--2021_03_05_14_06_07.ws", "UUU", 72, 1, RecordOfDay(9));
@@ -229,11 +228,15 @@ TEST_F(Archiving, LeavesTheJournalAndOlderFilesAloneWhenItFails)
     client.Open(db.Location());
     Transaction acknowledging(client);
     client.Execute("update MESS_LOG set QUIT_REASON=1 where DATAWORD=2");
-    EXPECT_FALSE(ArchiveJournal(state, data, 1));
+    EXPECT_FALSE(ArchiveJournal({state, 1}));
     acknowledging.Commit();
 
+    std::stop_source stopped;
+    stopped.request_stop();
+    EXPECT_FALSE(ArchiveJournal({state, 1}, stopped.get_token()));
+
     state.m_settings.SetWorkStation(2);
-    EXPECT_FALSE(ArchiveJournal(state, data, 1));
+    EXPECT_FALSE(ArchiveJournal({state, 1}));
 
     EXPECT_EQ(RowCount(), 4);
     EXPECT_EQ(FilesIn(LogPath()).size(), 1);
