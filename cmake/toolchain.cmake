@@ -25,6 +25,11 @@ if(ZORVAN_SANITIZE)
     add_link_options(-fsanitize=${ZORVAN_SANITIZE})
 endif()
 
+if(ZORVAN_FUZZ)
+    # The assertions catch an index that is past a container's end but still inside its allocation.
+    add_compile_options(-O1 -fsanitize=fuzzer-no-link -D_GLIBCXX_ASSERTIONS -Wno-error "SHELL:-Xclang -fno-pch-timestamp")
+endif()
+
 find_program(CCACHE ccache)
 if(CCACHE)
     set(CMAKE_CXX_COMPILER_LAUNCHER

@@ -84,6 +84,10 @@ std::optional<QImage> LoadPictureFromFile(const QString& path)
         return std::nullopt;
     QImageReader reader(path);
     reader.setDecideFormatFromContent(true);
+    // Qt takes memory for whatever size the header claims: gigabytes for a file of a few hundred bytes.
+    constexpr qint64 kMaxPixels = 150'000'000; // An A0 floor plan scanned at 300 dpi fits.
+    if (const QSize size = reader.size(); qint64{size.width()} * size.height() > kMaxPixels)
+        return std::nullopt;
     const QImage picture = reader.read();
     return picture.isNull() ? std::nullopt : std::optional(picture);
 }

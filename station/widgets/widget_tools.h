@@ -15,7 +15,7 @@ void FlashWindowRect(QWidget* control, int count, std::chrono::milliseconds paus
 /// Shows a trace in a pane, scrolled to its end. An unchanged trace leaves the operator's selection alone.
 void ShowIn(const s_SafeWindowText& trace, QPlainTextEdit* pane);
 
-/// Reads a picture of any known format, whatever its extension. Network paths are refused.
+/// Reads a picture of any known format, whatever its extension. Network paths and huge pictures are refused.
 std::optional<QImage> LoadPictureFromFile(const QString& path);
 
 /// Opens a window that lists this machine's network addresses; `all` adds hardware addresses and idle interfaces.

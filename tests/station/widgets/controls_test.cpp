@@ -1,4 +1,5 @@
 #include "common/interval.h"
+#include "platform/files.h"
 #include "station/core/text_log.h"
 #include "station/widgets/controls/bounded_history.h"
 #include "station/widgets/controls/check_cells.h"
@@ -11,6 +12,7 @@
 #include "tests/support/widgets/modal_script.h"
 #include "tests/support/widgets/widget_driver.h"
 
+#include <QBuffer>
 #include <QPainter>
 #include <QTemporaryDir>
 #include <QtTest/qtestmouse.h>
@@ -233,6 +235,21 @@ TEST(Picture, IsReadByContentNotByExtension)
     ASSERT_TRUE(picture.save(folder.filePath("plan.jpg"), "BMP"));
     EXPECT_EQ(LoadPictureFromFile(folder.filePath("plan.jpg")), picture);
     EXPECT_FALSE(LoadPictureFromFile(folder.filePath("absent.bmp")));
+}
+
+TEST(Picture, ASmallFileThatClaimsAHugeSizeIsRefused)
+{
+    QImage picture(8, 8, QImage::Format_Grayscale8);
+    picture.fill(Qt::gray);
+    QBuffer jpeg;
+    ASSERT_TRUE(picture.save(&jpeg, "JPEG"));
+    // The frame header: its marker, length and precision, and then the height and the width, here 16384 each.
+    QByteArray bytes = jpeg.data();
+    bytes.replace(bytes.indexOf("\xFF\xC0") + 5, 4, QByteArray::fromHex("40004000"));
+
+    const QTemporaryDir folder;
+    ASSERT_TRUE(platform::ReplaceFile(folder.filePath("plan"), bytes));
+    EXPECT_FALSE(LoadPictureFromFile(folder.filePath("plan")));
 }
 
 } // namespace
