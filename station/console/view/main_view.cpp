@@ -220,6 +220,9 @@ bool CZorvanNView::CloseProgram()
 {
     for (const auto& tool : m_tools)
         tool->OnClosing();
+    // The work has already stopped for the restart, so a No would leave the station deaf.
+    if (m_runtime.IsRestartPending())
+        return true;
     BringToFront(*window());
     return AskWithLampsHidden([this] { return m_runtime.ConfirmExit(); });
 }

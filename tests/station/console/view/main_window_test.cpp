@@ -100,6 +100,17 @@ TEST(MainWindow, ClosingAsksOnceAndNoLeavesEverythingRunning)
     EXPECT_EQ(console.exits, 1);
 }
 
+TEST(MainWindow, APendingRestartClosesWithoutTheQuestion)
+{
+    OpenConsole console;
+    console.Start();
+    const ModalScript noDialogs;
+    console.station.runtime.StopWork();
+    console.station.state.m_bSoftRestart = true;
+    console.frame.close();
+    EXPECT_EQ(console.exits, 1);
+}
+
 TEST(MainWindow, ACancelledLoginLeavesOnlyTheLoaderWhoseClosingEndsTheProgram)
 {
     OpenConsole console;
