@@ -18,6 +18,7 @@ constexpr auto kWidths = "wids";
 constexpr auto kRowHeight = "pGR->GetRowHeight()";
 constexpr auto kFont = "pGR->GetLogFont()";
 constexpr int kNumberSize = sizeof(qint32);
+constexpr int kTitleBarRoom = 24;
 
 platform::s_RegistryKey KeyOf(const QString& key)
 {
@@ -46,6 +47,9 @@ std::vector<qint32> ReadNumbers(const platform::s_RegistryKey& key, const QStrin
 
 void SaveWindowPlacement(const QString& key, const QWidget& window)
 {
+    const bool neverPlaced = window.isWindow() && !window.windowHandle() && !window.testAttribute(Qt::WA_Moved);
+    if (neverPlaced)
+        return;
     const bool normal = !window.isWindow() || !window.normalGeometry().isValid();
     const QRect place = normal ? window.geometry() : window.normalGeometry();
     WriteNumbers(KeyOf(key), kPlacement, {place.x(), place.y(), place.width(), place.height()});
@@ -57,10 +61,15 @@ bool RestoreWindowPlacement(const QString& key, QWidget& window)
     const auto plausible = [](qint32 number) { return number > -QWIDGETSIZE_MAX && number < QWIDGETSIZE_MAX; };
     if (numbers.empty() || !std::ranges::all_of(numbers, plausible))
         return false;
-    const QRect place(numbers[0], numbers[1], numbers[2], numbers[3]);
+    QRect place(numbers[0], numbers[1], numbers[2], numbers[3]);
     if (!place.isValid())
         return false;
-    window.setGeometry(window.isWindow() ? FitIntoScreen(place, QGuiApplication::primaryScreen()->size()) : place);
+    if (window.isWindow()) {
+        place = FitIntoScreen(place, QGuiApplication::primaryScreen()->size());
+        // The title bar lies above this rectangle, and without it the window can be neither moved nor closed.
+        place.moveTop(std::max(place.top(), kTitleBarRoom));
+    }
+    window.setGeometry(place);
     return true;
 }
 

@@ -32,7 +32,9 @@ void NewestFirstModel::FitColumns()
     const QFontMetrics header = view()->horizontalHeader()->fontMetrics();
     for (int column = 0; column < columnCount(); ++column) {
         const ColumnInfo& info = m_columns[column];
-        const int text = std::max(cells.horizontalAdvance(info.sample), header.horizontalAdvance(info.caption));
+        // A long caption must not push the columns after it off the screen: its first word tells the column.
+        const QString caption = *info.sample ? QString(info.caption).section(' ', 0, 0) : info.caption;
+        const int text = std::max(cells.horizontalAdvance(info.sample), header.horizontalAdvance(caption));
         view()->setColumnWidth(column, text + kCellPadding);
     }
 }

@@ -8,11 +8,21 @@
 #include "station/objects/reference_data.h"
 
 #include <QCursor>
+#include <QGuiApplication>
+#include <QScreen>
 
 namespace {
 
-/// Keeps the pointer off the first item.
-constexpr QPoint kMenuOffset(4, 0);
+/// Right of the pointer, or left of it at the screen's edge. Never under it, where a double click would give a command.
+QPoint BesidePointer(const QMenu& menu)
+{
+    constexpr int kGap = 4;
+    const QPoint pointer = QCursor::pos();
+    const QScreen* screen = QGuiApplication::screenAt(pointer);
+    const int width = menu.sizeHint().width();
+    const bool fitsRight = !screen || pointer.x() + kGap + width <= screen->availableGeometry().right();
+    return pointer + QPoint(fitsRight ? kGap : -kGap - width, 0);
+}
 
 } // namespace
 
@@ -21,8 +31,8 @@ void CNewLampDialog::LampsMenu_ShowObjectMenu(s_ObjAddr address, std::optional<Q
     if (!PositionOf(address))
         return;
     CNewLampDialog_SetCursorToObject(address);
-    ObjectMenu(this, m_processor, address, m_isConfiguratorBusy && m_isConfiguratorBusy())
-        .exec(screenPoint.value_or(QCursor::pos() + kMenuOffset));
+    ObjectMenu menu(this, m_processor, address, m_isConfiguratorBusy && m_isConfiguratorBusy());
+    menu.exec(screenPoint.value_or(BesidePointer(menu)));
     CNewLampDialog_RepaintLamps();
 }
 

@@ -49,8 +49,10 @@ void JournalPanes::SetUpGrids()
     m_topGrid->setModel(m_topModel);
     m_bottomGrid->setObjectName("openAlarms");
     m_bottomGrid->setModel(m_bottomModel);
-    for (auto* grid : {m_topGrid, m_bottomGrid})
+    for (auto* grid : {m_topGrid, m_bottomGrid}) {
         grid->setBackgroundColor(kPaneBackground);
+        grid->setFrameShape(QFrame::NoFrame); // The bars part the panes.
+    }
 
     if (!RestoreGridLayout(kGridKey, *m_topGrid))
         m_topModel->FitColumns();

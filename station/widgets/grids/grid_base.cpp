@@ -6,6 +6,7 @@
 #include <QHeaderView>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QPainterPath>
 #include <QScopedValueRollback>
 #include <QScrollBar>
 
@@ -15,6 +16,7 @@ namespace {
 
 constexpr int kTextInset = 4;
 constexpr int kFitMargin = 2;
+constexpr int kHaloWidth = 4;
 constexpr int kDefaultFontPixels = 19;
 constexpr int kDefaultRowHeight = 22;
 constexpr int kMinRowHeight = 2;
@@ -30,6 +32,28 @@ QColor ColorOf(const QVariant& value, const QColor& fallback)
     if (value.userType() == QMetaType::QBrush)
         return value.value<QBrush>().color();
     return value.userType() == QMetaType::QColor ? value.value<QColor>() : fallback;
+}
+
+/// Two dark colours of like brightness, such as the blue of a level on the red of a waiting alarm.
+bool AreHardToTellApart(const QColor& text, const QColor& background)
+{
+    constexpr int kMidGrey = 128;
+    const auto [darker, lighter] = std::minmax({qGray(text.rgb()), qGray(background.rgb())});
+    return lighter < kMidGrey && lighter - darker < kMidGrey / 2;
+}
+
+/// A white edge round the letters that are about to be drawn in `line`.
+void PaintHalo(QPainter& painter, const QRect& line, const QString& text)
+{
+    const QFontMetrics metrics = painter.fontMetrics();
+    QPainterPath letters;
+    letters.addText(line.left(), line.top() + (line.height() - metrics.height()) / 2.0 + metrics.ascent(),
+                    painter.font(), text);
+    painter.save();
+    painter.setClipRect(line.adjusted(-kTextInset, 0, 0, 0), Qt::IntersectClip);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.strokePath(letters, QPen(Qt::white, kHaloWidth, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
+    painter.restore();
 }
 
 } // namespace
@@ -62,7 +86,10 @@ private:
     {
         constexpr int kOneLine = int{Qt::TextSingleLine} | Qt::AlignVCenter;
         const QFontMetrics metrics = painter.fontMetrics();
-        painter.drawText(cell.adjusted(kTextInset, 0, 0, 0), kOneLine, text);
+        const QRect line = cell.adjusted(kTextInset, 0, 0, 0);
+        if (AreHardToTellApart(painter.pen().color(), background))
+            PaintHalo(painter, line, text);
+        painter.drawText(line, kOneLine, text);
         if (text.isEmpty() || metrics.horizontalAdvance(text) + kTextInset <= cell.width() + 1)
             return;
         QRect dots = cell;
@@ -113,6 +140,7 @@ void GridBase::SetUpHeaders()
     columns->setMaximumSectionSize(kMaxColumnWidth);
     columns->setDefaultAlignment(Qt::AlignLeft | Qt::AlignVCenter);
     columns->setHighlightSections(false);
+    columns->setTextElideMode(Qt::ElideRight);
     // Qt would select the column on a press and measure a thousand rows on a double click.
     disconnect(columns, SIGNAL(sectionPressed(int)), this, nullptr);
     disconnect(columns, SIGNAL(sectionEntered(int)), this, nullptr);

@@ -241,4 +241,16 @@ TEST(WindowLayout, PlacementComesBackInsideTheScreen)
     EXPECT_FALSE(RestoreWindowPlacement(R"(Lamps\WPM)", restored));
 }
 
+TEST(WindowLayout, NoWindowComesBackWithItsTitleBarAboveTheScreen)
+{
+    QWidget window;
+    SaveWindowPlacement(R"(Loader\WPM)", window);
+    EXPECT_FALSE(RestoreWindowPlacement(R"(Loader\WPM)", window)) << "It was never shown, so it has no place";
+
+    window.setGeometry(0, -300, 300, 200);
+    SaveWindowPlacement(R"(Loader\WPM)", window);
+    EXPECT_TRUE(RestoreWindowPlacement(R"(Loader\WPM)", window));
+    EXPECT_GE(window.geometry().top(), 20);
+}
+
 } // namespace

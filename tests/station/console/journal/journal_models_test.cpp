@@ -4,6 +4,11 @@
 #include "tests/support/widgets/widget_driver.h"
 #include "tests/support/windows/screenshot.h"
 
+#include <QMouseEvent>
+#include <QTest>
+
+#include <set>
+
 namespace {
 
 constexpr s_ObjAddr kShop{1, 1};
@@ -65,6 +70,40 @@ TEST_F(JournalGridTest, OnlyAPressOnTheObjectByAnOperatorWithTheRightAcknowledge
     EXPECT_EQ(RowTexts(grid, 0)[kJournalOperator], "7");
     EXPECT_EQ(StoredRows().back().quitReason, kQuitByOperator);
     SaveScreenshot(grid, "lamps-journal");
+}
+
+TEST_F(JournalGridTest, TheOtherButtonsOnAnObjectAskForItsWindowsAndAcknowledgeNothing)
+{
+    Receive(kShop, kMessZoneAlarm, 1);
+    journal.safe_LoadNewWatcherMessagesFromBase();
+    QStringList asked;
+    QObject::connect(&model, &CWatcherGridModel::SchemeRequested, [&] { asked << "scheme"; });
+    QObject::connect(&model, &CWatcherGridModel::SearchRequested, [&] { asked << "search"; });
+    QObject::connect(&model, &CWatcherGridModel::LoaderRequested, [&] { asked << "loader"; });
+    const QPoint point = grid.visualRect(model.index(0, kJournalObject)).center();
+
+    QTest::mouseDClick(grid.viewport(), Qt::RightButton, {}, point);
+    ClickCell(grid, 0, kJournalMessage, Qt::MiddleButton);
+    ClickCell(grid, 0, kJournalObject, Qt::MiddleButton);
+    QMouseEvent both(QEvent::MouseButtonPress, point, Qt::LeftButton, Qt::LeftButton | Qt::RightButton, {});
+    QCoreApplication::sendEvent(grid.viewport(), &both);
+
+    EXPECT_EQ(asked, (QStringList{"scheme", "search", "loader"}));
+    EXPECT_TRUE(StoredRows().back().QuitReasonIs4());
+}
+
+TEST_F(JournalGridTest, AWaitingRowsLevelIsLegibleAndTheAcknowledgementNeedsNoScrolling)
+{
+    constexpr int kJournalPaneAt1280 = 970;
+    EXPECT_LE(grid.columnViewportPosition(kJournalQuitTime + 1), kJournalPaneAt1280);
+
+    journal.Rows().AddItems(
+        {{.id = 1, .kind = 'N', .quitReason = kQuitAwaited, .levelLetter = 'G', .levelDigit = '7'}});
+    const QImage cell = grid.viewport()->grab(grid.visualRect(model.index(0, kJournalLevel))).toImage();
+    std::set<QRgb> colors;
+    for (int x = 0; x < cell.width(); ++x)
+        colors.insert(cell.pixel(x, cell.height() / 2));
+    EXPECT_THAT(colors, testing::IsSupersetOf({qRgb(255, 0, 0), qRgb(255, 255, 255)}));
 }
 
 TEST_F(JournalGridTest, AnotherWorkstationsAcknowledgementShowsAfterTheFiltersWereSwitched)
