@@ -64,4 +64,21 @@ QByteArray SpareSocketHandle::ReadArrived(int maxSize)
     return bytes;
 }
 
+void SpareSocketHandle::EndOutput()
+{
+    ::shutdown(m_descriptor, SHUT_WR);
+}
+
+SpareSocketHandle::Input SpareSocketHandle::AwaitInput(std::chrono::milliseconds limit)
+{
+    const QDeadlineTimer deadline(limit);
+    pollfd connection{.fd = m_descriptor, .events = POLLIN, .revents = 0};
+    while (::poll(&connection, 1, static_cast<int>(deadline.remainingTime())) <= 0) {
+        if (deadline.hasExpired())
+            return Input::Silence;
+    }
+    char next = 0;
+    return ::recv(m_descriptor, &next, 1, MSG_PEEK | MSG_DONTWAIT) > 0 ? Input::Bytes : Input::Ended;
+}
+
 } // namespace platform

@@ -28,6 +28,12 @@ public:
     /// Up to `maxSize` of the bytes that have arrived; never waits.
     QByteArray ReadArrived(int maxSize);
 
+    /// The peer sees the connection end, while what it has written can still be read here.
+    void EndOutput();
+    enum class Input { Bytes, Ended, Silence };
+    /// Blocks for up to `limit` of real time, and reads nothing.
+    Input AwaitInput(std::chrono::milliseconds limit);
+
 private:
     int m_descriptor;
 };

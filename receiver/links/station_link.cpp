@@ -42,6 +42,7 @@ void CZorvan3plusClientThread::OnLoopStep()
                  "CZorvan3plusClientThread - invalid host or port");
     m_linkKey = m_shared.keys.Get().link;
     ReadFrames();
+    PopOldestIfTaken();
     if (!Connection().IsConnected())
         return;
 
@@ -50,6 +51,13 @@ void CZorvan3plusClientThread::OnLoopStep()
     NextPassWithin(m_statusTimer.TimeToExpiry());
     Connection().WriteIfSilent(Connection().Uid());
     SendQueued();
+}
+
+void CZorvan3plusClientThread::OnSocketsClosed(const SockUids&)
+{
+    // The station discards half a frame, so the next connection carries that record again.
+    m_oldestEndsAt.reset();
+    qInfo("station link: closed; alarms sent since the receiver's start: %llu", m_alarmsSent);
 }
 
 void CZorvan3plusClientThread::OnRunDone()
@@ -103,15 +111,29 @@ void CZorvan3plusClientThread::PassCommandToDevice(const s_link_frame& frame)
 
 void CZorvan3plusClientThread::SendStatus()
 {
+    const quint64 alarmsAhead = m_alarmsSent + (m_oldestEndsAt ? 1 : 0);
     WriteFrame(LinkPayload::ReceiverStatus,
-               ToCompactJson({{"devicesCount", QVariantMap{{"count", m_sessions.Count()}}}}));
+               ToCompactJson({{"devicesCount", QVariantMap{{"count", m_sessions.Count()}}},
+                              {"alarmsSent", QVariantMap{{"run", m_runId}, {"count", alarmsAhead}}}}));
 }
 
-/// A record leaves the queue only once its frame is written.
+/// A record leaves the queue only once the system has its whole frame. The system still delivers that to a station
+/// which is closing the link, whereas Qt throws away what it holds.
+void CZorvan3plusClientThread::PopOldestIfTaken()
+{
+    const auto socket = Connection().GetSockInfo(Connection().Uid());
+    if (!m_oldestEndsAt || !socket || socket->bytesTaken < *m_oldestEndsAt)
+        return;
+    m_oldestEndsAt.reset();
+    m_shared.stationQueue.Pop();
+    ++m_alarmsSent;
+}
+
 bool CZorvan3plusClientThread::SendOldest()
 {
+    PopOldestIfTaken();
     auto record = m_shared.stationQueue.Peek();
-    if (!record)
+    if (!record || m_oldestEndsAt)
         return false;
 
     // The station numbers partitions from 1.
@@ -119,7 +141,8 @@ bool CZorvan3plusClientThread::SendOldest()
     partition = std::max<quint16>(partition, 1);
     if (!WriteFrame(LinkPayload::AlarmMessage, ToJsonText(*record, AlarmJsonForm::Full)))
         return false;
-    m_shared.stationQueue.Pop();
+    m_oldestEndsAt = Connection().GetSockInfo(Connection().Uid())->bytesSent;
+    PopOldestIfTaken();
     return true;
 }
 

@@ -3,6 +3,8 @@
 #include "receiver/links/link_client_thread.h"
 #include "receiver/links/piece_joiner.h"
 
+#include <QUuid>
+
 class s_device_sessions;
 class s_shared_state;
 
@@ -16,6 +18,7 @@ public:
 private:
     void OnConnected() override;
     void OnLoopStep() override;
+    void OnSocketsClosed(const SockUids& closed) override;
     void OnRunDone() override;
     bool SendOldest() override;
 
@@ -23,6 +26,7 @@ private:
     void ProcessStationFrame(const s_link_frame& frame);
     void PassCommandToDevice(const s_link_frame& frame);
     void SendStatus();
+    void PopOldestIfTaken();
     bool WriteFrame(LinkPayload kind, const QByteArray& payload);
 
     s_shared_state& m_shared;
@@ -32,4 +36,10 @@ private:
     LinkFrameReader m_reader{kMaxFrameToReceiver};
     PieceJoiner m_headersTable;
     s_TickTimer m_statusTimer;
+
+    /// While the frame of the oldest record is being written: the byte of the connection at which it ends.
+    std::optional<quint64> m_oldestEndsAt;
+    /// From these two the station counts what a broken connection has lost.
+    const QString m_runId = QUuid::createUuid().toString(QUuid::WithoutBraces);
+    quint64 m_alarmsSent = 0;
 };

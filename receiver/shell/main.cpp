@@ -1,6 +1,7 @@
 #include "common/qt_texts.h"
 #include "platform/installation.h"
 #include "platform/instance_lock.h"
+#include "platform/program_log.h"
 #include "platform/quit_signals.h"
 #include "receiver/engine/receiver_engine.h"
 #include "receiver/shell/main_window.h"
@@ -76,5 +77,6 @@ int main(int argc, char** argv)
     const Outcome outcome = lock.Acquire();
     if (outcome != Outcome::Acquired)
         return Refuse(outcome == Outcome::HeldByAnother ? kExitAlreadyRunning : kExitNoLock);
+    platform::KeepProgramLog("receiver.log");
     return Run(argc, argv);
 }

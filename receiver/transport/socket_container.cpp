@@ -39,7 +39,10 @@ void CTcpServerVyx_container::AdoptSocket(SOCK_UID uid, std::unique_ptr<QTcpSock
 
     const auto wake = [this] { Waker().Wake(); };
     QObject::connect(raw, &QTcpSocket::readyRead, raw, wake);
-    QObject::connect(raw, &QTcpSocket::bytesWritten, raw, wake);
+    QObject::connect(raw, &QTcpSocket::bytesWritten, raw, [wake, &connection](qint64 count) {
+        connection.info.bytesTaken += static_cast<quint64>(count);
+        wake();
+    });
     QObject::connect(raw, &QTcpSocket::stateChanged, raw, wake);
     // After a failed write Qt throws away what it has received, and that may be a device's last alarm.
     QObject::connect(raw, &QTcpSocket::errorOccurred, raw, [this, uid, &connection] { ReadWhatFits(uid, connection); });

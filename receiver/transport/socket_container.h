@@ -17,6 +17,7 @@ SOCK_UID NextSockUid();
 struct s_sock_info {
     quint64 bytesReceived = 0;
     quint64 bytesSent = 0;
+    quint64 bytesTaken = 0;   ///< How many of those the system has taken. The rest goes with the connection.
     QHostAddress peerAddress; ///< Of an accepted socket only.
     quint16 peerPort = 0;
 };

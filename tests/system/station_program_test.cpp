@@ -1,28 +1,21 @@
-#include "common/cp1251.h"
+#include "common/command_frame.h"
 #include "platform/files.h"
-#include "platform/settings_store.h"
-#include "receiver/settings/settings.h"
 #include "station/core/records/send_status.h"
 #include "station/core/rights/password_hash.h"
-#include "station/core/settings/settings_documents.h"
-#include "station/database/connection.h"
 #include "station/database/database_server.h"
 #include "station/database/maintenance.h"
+#include "station/devices/panelport/comport_shared.h"
 #include "station/devices/panelport/line_code.h"
 #include "station/notify/sendways/sms_providers.h"
-#include "station/objects/event_codes.h"
 #include "station/objects/storage/send_ways_storage.h"
 #include "tests/support/devices/usb_panel_line.h"
 #include "tests/support/events/panel_packets.h"
-#include "tests/support/free_port.h"
 #include "tests/support/notify/http_server.h"
 #include "tests/support/notify/smtp_server.h"
-#include "tests/support/objects/test_station.h"
-#include "tests/support/receiver/device_line.h"
+#include "tests/support/pseudo_terminal.h"
 #include "tests/support/runtime/recipients.h"
-#include "tests/support/system/running_program.h"
-#include "tests/support/wait_for.h"
 #include "tests/system/client_workstation.h"
+#include "tests/system/station_program.h"
 
 #include <QElapsedTimer>
 #include <QFileInfo>
@@ -33,93 +26,6 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 
 namespace {
-
-constexpr s_ObjAddr kShop{12, 1};
-
-/// The real receiver and station in one installation. Nobody sits at the console: the chief has no password and worked
-/// last, so the station logs him in by itself.
-class StationProgram : public testing::Test {
-protected:
-    StationProgram()
-    {
-        m_settings.m_chiefPassword = "";
-        m_settings.m_25server_TCP_port = FreePort();
-        m_settings.m_cabinetPort = QString::number(FreePort());
-        m_settings.m_netServerPort = QString::number(FreePort());
-        m_settings.m_IPRecieverDisappMessage = false;
-        m_settings.m_bDontShow_PULT_NE_PODKLU4EN = true;
-        platform::s_RegistryKey(kSettingsStoreKey).WriteDword("LastOperator", kLastOperatorNumber);
-    }
-
-    void StartReceiver()
-    {
-        s_settings settings;
-        settings.station = {"127.0.0.1", m_settings.m_25server_TCP_port};
-        settings.keys.link = ToCp1251(m_settings.m_linkKey);
-        settings.common.fendix4tech_port = 0;
-        settings.common.udp_server[0] = {true, m_devicePort};
-        ASSERT_TRUE(settings.SaveToFile(ConfigJsonPath()));
-        m_receiver.emplace("zorlink");
-        ASSERT_TRUE(WaitFor([&] { return m_receiver->Output().contains("bind - ok"); }));
-    }
-
-    /// Returns once the shift has been journaled.
-    RunningProgram& StartStation(const QString& program = "Zorvan3+", const QStringList& arguments = {})
-    {
-        const auto shifts = m_db.IsOpen() ? CountLogged(kOperShiftTaken) : 0;
-        EXPECT_TRUE(m_settings.SaveLoadJson(true));
-        m_station.emplace(program, platform::InstallationFolder(), arguments);
-        const s_DBLocation location = s_DBLocation::Default();
-        if (!m_db.IsOpen() && WaitFor([&] { return QFileInfo::exists(location.path); }, 60s))
-            m_db.Open(location);
-        EXPECT_TRUE(WaitFor([&] { return CountLogged(kOperShiftTaken) > shifts; }, 60s));
-        return *m_station;
-    }
-
-    /// As another workstation's configurator would, while the station is not running.
-    void RegisterShop(const ObjectConfig& shop = {})
-    {
-        EXPECT_EQ(StartStation().Stop(), 0);
-        StoreTestObject(m_db, kShop, shop);
-    }
-
-    /// True when the receiver has accepted it.
-    bool ReportAlarm(int zone, quint16 object = kShop.NOMER, quint8 code = kZoneViolated)
-    {
-        const FakeDevice device{.adminpass = kDefaultAdminPassword};
-        const auto answer = DeviceLine(DeviceLine::Kind::Udp, m_devicePort)
-                                .Report(device, PacketFormat::Clocked, {ZoneEvent(object, code, zone)});
-        return answer && answer->status == 0;
-    }
-
-    std::vector<int> Column(const QString& sql)
-    {
-        std::vector<int> values;
-        for (const Row& row : m_db.Query(sql))
-            values.push_back(row.Int(0));
-        return values;
-    }
-
-    std::vector<int> LoggedCodes() { return Column("select MESS_TYPE from MESS_LOG order by MESSAGE_ID"); }
-    std::ptrdiff_t CountLogged(int code) { return std::ranges::count(LoggedCodes(), code); }
-
-    /// The zones of the shop's alarms that wait for acknowledgement, oldest first.
-    std::vector<int> WaitingAlarms()
-    {
-        return Column("select DATAWORD from MESS_LOG where NOMER=12 and QUIT_REASON=4 order by MESSAGE_ID");
-    }
-
-    bool AwaitWaitingAlarms(std::size_t count)
-    {
-        return WaitFor([&] { return WaitingAlarms().size() >= count; }, 60s);
-    }
-
-    const quint16 m_devicePort = FreePort();
-    s_ProgramSettings m_settings;
-    Database m_db;
-    std::optional<RunningProgram> m_station;
-    std::optional<RunningProgram> m_receiver;
-};
 
 TEST_F(StationProgram, MakesItsDatabaseJournalsItsStartAndStopAndRunsAlone)
 {
@@ -147,7 +53,7 @@ TEST_F(StationProgram, AnAlarmTravelsFromItsPacketToTheJournalAndOutlivesAKill)
 
     m_station->Kill();
     // The receiver keeps what comes while it has no station.
-    RunEventsFor(500ms);
+    ASSERT_TRUE(WaitFor([&] { return m_receiver->Output().contains("station link: closed"); }));
     ASSERT_TRUE(ReportAlarm(6));
     StartStation();
     ASSERT_TRUE(AwaitWaitingAlarms(2));
@@ -324,6 +230,66 @@ TEST_F(StationProgram, AFireReachesTheMonitoringServiceAndSilentServersDoNotHold
     EXPECT_LT(stopping.elapsed(), 3500);
     EXPECT_THAT(Column("select STATUS from SMSHTTPSERV order by UID"),
                 ElementsAre(kSendNotDelivered, kSendAwaitsService, kSendNotDelivered, kSendAwaitsService));
+}
+
+TEST_F(StationProgram, AnAlarmReachesTheOwnersMailServer)
+{
+    LoopbackSmtpServer smtp;
+    ObjectConfig shop;
+    s_SendWaysSetts ways;
+    AddRecipient(shop, 0, "owner@example.org", ways).m_mail_setts = smtp.Settings();
+    RegisterShop(shop);
+    ASSERT_TRUE(m_a_SendWays_SaveToBase(m_db, ways));
+    StartReceiver();
+    StartStation();
+    ASSERT_TRUE(ReportAlarm(5));
+
+    ASSERT_TRUE(WaitFor([&] { return !smtp.mails.empty(); }, 60s));
+    EXPECT_EQ(m_station->Stop(), 0);
+    ASSERT_EQ(smtp.mails.size(), 1u);
+    EXPECT_EQ(smtp.mails[0].recipient, "owner@example.org");
+    EXPECT_THAT(WaitingAlarms(), ElementsAre(5));
+    EXPECT_THAT(Column("select STATUS from SMSHTTPSERV"), ElementsAre(kSendHandedToMail));
+}
+
+TEST_F(StationProgram, ADeviceThatAsksToArmGetsTheStationsPermission)
+{
+    constexpr char kArmingAllowed = 6;
+    ObjectConfig shop;
+    shop.m_FeedBackProps.throughDriver = true;
+    shop.m_FeedBackProps.Set(kFbckArmWithConfirmation, true);
+    RegisterShop(shop);
+    StartReceiver();
+    StartStation();
+
+    std::optional<DeviceLine> line;
+    ASSERT_TRUE(WaitFor([&] { return line.emplace(DeviceLine::Kind::Tcp, m_devicePort).IsOpen(); }));
+    const FakeDevice device{.adminpass = kDefaultAdminPassword};
+    ASSERT_TRUE(line->Report(device, PacketFormat::Encrypted, {DataEvent(kShop.NOMER, kMessArmingRequest, 0)}));
+
+    const auto command = device.ReadCommand(line->Receive(kCommandFrameSize, 60s));
+    ASSERT_TRUE(command);
+    EXPECT_EQ(command->at(2), kShop.NOMER);
+    EXPECT_EQ(command->at(4), kArmingAllowed);
+}
+
+TEST_F(StationProgram, TheBasicEditionTakesAnAlarmFromItsPanelAndHasNoReceiverLink)
+{
+    PseudoTerminal panel;
+    m_settings.m_comport_xxxx = PortKindText(e_comport_com_);
+    m_settings.m_panelPortName = panel.PortName();
+    RegisterShop();
+    StartStation("Zorvan3");
+
+    // A panel repeats its frame until the station confirms it.
+    ASSERT_TRUE(WaitFor([&] {
+        panel.Write(EncodeLineFrame(PanelZoneEvent(kShop, kMessZoneAlarm, 3)));
+        return WaitFor([&] { return panel.ReadAvailable().contains(kFrameAccepted); }, 1s);
+    }));
+    ASSERT_TRUE(AwaitWaitingAlarms(1));
+    EXPECT_FALSE(DeviceLine(DeviceLine::Kind::Tcp, m_settings.m_25server_TCP_port).IsOpen());
+    EXPECT_EQ(m_station->Stop(), 0);
+    EXPECT_THAT(WaitingAlarms(), ElementsAre(3));
 }
 
 } // namespace

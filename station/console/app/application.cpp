@@ -3,6 +3,7 @@
 #include "platform/installation.h"
 #include "platform/instance_lock.h"
 #include "platform/process.h"
+#include "platform/program_log.h"
 #include "platform/quit_signals.h"
 #include "station/console/dialogs/console_dialogs.h"
 #include "station/console/frame/main_frame.h"
@@ -77,6 +78,7 @@ int CZorvanNApp::RunAlone()
     if (outcome == platform::InstanceLock::Outcome::Failed)
         return GiveUp("Нет доступа к папке " + platform::InstallationFolder());
 
+    platform::KeepProgramLog("station.log");
     if (m_commandLine.task == CommandLine::Task::StopFirebird) {
         StopFirebirdServer();
     } else if (RunStation() == Ending::Restart) {

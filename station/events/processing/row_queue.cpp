@@ -10,6 +10,8 @@
 
 #include <QFile>
 
+#include <ibase.h>
+
 namespace {
 
 QString Describe(const JournalInsert& row)
@@ -26,6 +28,12 @@ void LogUnwritten(const JournalInsert& row, const QString& reason)
     QFile log(platform::InstallationPath(JournalRowQueue::kFailureLog));
     if (!log.open(QIODevice::Append) || log.write(ToCp1251(line + "\r\n")) < 0 || !log.flush())
         qWarning("%s", qUtf8Printable(line));
+}
+
+/// Read-only, or on a disk that is full or failing: nothing is wrong with the row itself.
+bool IsDatabaseUnwritable(const DatabaseError& error)
+{
+    return error.HasCode(isc_read_only_database) || error.HasCode(isc_read_only_trans) || error.HasCode(isc_io_error);
 }
 
 QString RefusalHeading(char kind)
@@ -52,8 +60,22 @@ void JournalRowQueue::Add(JournalInsert row)
     if (m_outage)
         LogUnwritten(row, *m_outage);
     m_rows.push_back(std::move(row));
-    if (m_rows.size() > kMaxWaitingRows)
+    if (m_rows.size() > kMaxWaitingRows) {
         m_rows.pop_front();
+        ++m_givenUp;
+    }
+}
+
+JournalRowQueue::~JournalRowQueue()
+{
+    m_givenUp += m_rows.size();
+    LogGivenUp();
+}
+
+void JournalRowQueue::LogGivenUp()
+{
+    if (m_givenUp > 0)
+        qWarning("journal: rows that are in %s only: %zu", kFailureLog, std::exchange(m_givenUp, 0));
 }
 
 qint64 JournalRowQueue::Commit()
@@ -64,6 +86,7 @@ qint64 JournalRowQueue::Commit()
 void JournalRowQueue::Retry()
 {
     WriteAll();
+    LogGivenUp();
 }
 
 qint64 JournalRowQueue::WriteAll()
@@ -83,10 +106,14 @@ qint64 JournalRowQueue::WriteAll()
             }
         }
     } catch (const DatabaseError& error) {
-        if (!m_outage)
+        if (m_outage != error.Text())
+            qWarning("journal: the database takes no rows: %s", qUtf8Printable(error.Text().simplified()));
+        if (!std::exchange(m_outage, error.Text()))
             BeginOutage(error.Text());
         return 0;
     }
+    if (m_outage)
+        qInfo("journal: the database takes rows again");
     m_outage.reset();
     return lastId;
 }
@@ -101,7 +128,7 @@ std::vector<JournalRowQueue::Attempt> JournalRowQueue::WriteBatch()
         try {
             attempts[i].id = m_rows[i].InsertIntoMessLog(db);
         } catch (const DatabaseError& error) {
-            if (db.IsLost() || error.IsLockConflict())
+            if (db.IsLost() || IsDatabaseUnwritable(error) || error.IsLockConflict())
                 throw;
             attempts[i].refusal = error.Text();
         }
@@ -112,7 +139,6 @@ std::vector<JournalRowQueue::Attempt> JournalRowQueue::WriteBatch()
 
 void JournalRowQueue::BeginOutage(const QString& reason)
 {
-    m_outage = reason;
     for (const JournalInsert& row : m_rows)
         LogUnwritten(row, reason);
     const QString text = "Сообщения не записываются в журнал: база данных недоступна.\r\n"
@@ -123,6 +149,7 @@ void JournalRowQueue::BeginOutage(const QString& reason)
 void JournalRowQueue::ReportRefusal(const JournalInsert& row, const QString& reason)
 {
     LogUnwritten(row, reason);
+    ++m_givenUp;
     if (!m_refusalNotices.RestartIfExpired())
         return;
     const QStringList lines = {RefusalHeading(row.NUA_TYPE), Describe(row), WhereToLook(), reason};

@@ -19,6 +19,7 @@ public:
     static constexpr auto kFailureLog = "LOG/unwritten_messages.log";
 
     explicit JournalRowQueue(EventContext& context) : m_context(context) {}
+    ~JournalRowQueue();
 
     void Add(JournalInsert row);
     bool HasFullBatch() const { return m_rows.size() >= kRowsPerCommit; }
@@ -37,9 +38,11 @@ private:
     std::vector<Attempt> WriteBatch();
     void BeginOutage(const QString& reason);
     void ReportRefusal(const JournalInsert& row, const QString& reason);
+    void LogGivenUp();
 
     EventContext& m_context;
     std::deque<JournalInsert> m_rows;
     std::optional<QString> m_outage; ///< Why the database takes nothing.
+    std::size_t m_givenUp = 0;       ///< Rows that will never be written and have not been counted in the log yet.
     s_TickTimer m_refusalNotices = s_TickTimer::Expired(1min);
 };

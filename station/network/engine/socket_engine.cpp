@@ -270,6 +270,36 @@ void C_SOCKET_native_link::ReceiveFromAll()
         DeliverArrived(key);
 }
 
+bool C_SOCKET_native_link::TakeLeave(std::chrono::milliseconds silence, std::chrono::milliseconds timeLimit)
+{
+    // A peer that waits to be accepted takes itself for connected, and may have written already.
+    if (m_listener->isListening())
+        m_listener->waitForNewConnection(0);
+    m_listener->close();
+
+    const QDeadlineTimer deadline(timeLimit);
+    bool allClosed = true;
+    for (const s_native_conn_key key : GetClients())
+        allClosed = DeliverUntilEnd(key, silence, deadline) && allClosed;
+    Shutdown();
+    return allClosed;
+}
+
+bool C_SOCKET_native_link::DeliverUntilEnd(s_native_conn_key key, std::chrono::milliseconds silence,
+                                           const QDeadlineTimer& deadline)
+{
+    using Input = platform::SpareSocketHandle::Input;
+    if (Connection* connection = Find(key))
+        connection->spareHandle.EndOutput();
+    while (Connection* connection = Find(key)) {
+        const Input input = connection->spareHandle.AwaitInput(silence);
+        DeliverArrived(key);
+        if (input != Input::Bytes || deadline.hasExpired())
+            return input == Input::Ended;
+    }
+    return true;
+}
+
 void C_SOCKET_native_link::TouchClient(s_native_conn_key key, IdleTimer timer)
 {
     if (Connection* connection = Find(key))

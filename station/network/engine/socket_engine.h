@@ -10,6 +10,7 @@
 #include <optional>
 #include <vector>
 
+class QDeadlineTimer;
 class QTcpServer;
 class QTcpSocket;
 
@@ -69,6 +70,10 @@ public:
     void Flush(std::chrono::milliseconds timeLimit);
     /// Delivers at once all that has arrived, so that closing the connections afterwards loses none of it.
     void ReceiveFromAll();
+    /// A `Shutdown` that also gets what the peers have written but is still under way: each is told that the connection
+    /// ends, and is read until it has closed its side. Blocks meanwhile. False when a peer was given up, after
+    /// `silence` without a byte or `timeLimit` in all.
+    bool TakeLeave(std::chrono::milliseconds silence, std::chrono::milliseconds timeLimit);
 
     void TouchClient(s_native_conn_key key, IdleTimer timer);
 
@@ -102,6 +107,7 @@ private:
 
     void Deliver(s_native_conn_key key, const QByteArray& bytes);
     void DeliverArrived(s_native_conn_key key);
+    bool DeliverUntilEnd(s_native_conn_key key, std::chrono::milliseconds silence, const QDeadlineTimer& deadline);
     void CountSent(s_native_conn_key key, qint64 count);
     void CloseSoon(s_native_conn_key key);
     void Check();

@@ -7,6 +7,11 @@ namespace {
 
 constexpr auto kHeadersPeriod = 10s;
 constexpr int kReceiverLimit = 1;
+constexpr auto kUnreadableReportPeriod = 10s;
+
+// A receiver closes its side within milliseconds; these are for one that hangs, and for a stranger.
+constexpr auto kLeaveSilence = 1s;
+constexpr auto kLeaveTimeLimit = 30s;
 
 // Only frames under the link key count as life, or any stranger could hold the one place with noise.
 constexpr SocketEngineOptions kEngineOptions{.periods = {.tail = 3s, .traf = 30s},
@@ -15,7 +20,8 @@ constexpr SocketEngineOptions kEngineOptions{.periods = {.tail = 3s, .traf = 30s
 } // namespace
 
 CThread_25server::CThread_25server(ReceiverLinkQueues& queues, s_objects_table& objectsTable)
-    : CThread_link("receiver link", kEngineOptions), m_queues(queues), m_objectsTable(objectsTable)
+    : CThread_link("receiver link", kEngineOptions), m_queues(queues), m_objectsTable(objectsTable),
+      m_unreadableReportPause(s_TickTimer::Expired(kUnreadableReportPeriod))
 {
     m_queues.deviceCommands.SetOnPush([this] { Post([this] { SendDeviceCommands(); }); });
 }
@@ -41,27 +47,38 @@ void CThread_25server::Run()
     connect(engine, &Link::Opened, engine, [this](s_native_conn_key connection) { OnOpened(connection); });
     connect(engine, &Link::Received, engine, [this](s_native_conn_key, const QByteArray& bytes) { OnReceived(bytes); });
     connect(engine, &Link::Sent, engine, [this] { SendDeviceCommands(); });
-    connect(engine, &Link::Closed, engine, [this] { m_peer = {}; });
+    connect(engine, &Link::Closed, engine, [this] { OnClosed(); });
     connect(engine, &Link::Checked, engine, [this] { OnChecked(); });
     Apply(m_wanted.Get());
 }
 
 void CThread_25server::Finish()
 {
-    Engine().ReceiveFromAll();
+    DismissReceiver();
 }
 
 void CThread_25server::Apply(const Settings& settings)
 {
-    // The receiver forgets an alarm once it has written it, so what has arrived is taken before the link may drop.
-    Engine().ReceiveFromAll();
-    if (settings.key != m_settings.key)
-        Engine().ResetConnections();
+    const bool works = settings.on && !settings.paused;
+    if (!works || settings.port != m_settings.port || settings.key != m_settings.key)
+        DismissReceiver();
     m_settings = settings;
-    if (settings.on && !settings.paused)
+    if (works)
         Engine().Listen(settings.port, kReceiverLimit);
-    else
-        Engine().Shutdown();
+}
+
+/// The receiver forgets an alarm once it has written it, so everything that it has written is taken first.
+void CThread_25server::DismissReceiver()
+{
+    if (!Engine().TakeLeave(kLeaveSilence, kLeaveTimeLimit))
+        qWarning("receiver link: the peer did not close its side in time; alarms under way may be lost");
+}
+
+void CThread_25server::OnClosed()
+{
+    if (m_peer.knowsKey)
+        qInfo("receiver link: closed; alarms accounted for since the receiver's start: %llu", m_tally.AccountedFor());
+    m_peer = {};
 }
 
 void CThread_25server::OnOpened(s_native_conn_key connection)
@@ -77,24 +94,38 @@ void CThread_25server::OnReceived(const QByteArray& bytes)
         if (frame->header.dir == LinkDirection::ToStation)
             TakeFrame(*frame);
     }
+    m_unreadableFrames += quint64(m_peer.reader.TakeDroppedCount());
 }
 
 void CThread_25server::TakeFrame(const s_link_frame& frame)
 {
     Engine().TouchClient(m_peer.connection, C_SOCKET_native_link::IdleTimer::Traf);
-    if (frame.header.typ == LinkPayload::AlarmMessage)
+    if (frame.header.typ == LinkPayload::AlarmMessage) {
         m_queues.messages.Push(frame.payload);
-    else if (frame.header.typ == LinkPayload::ReceiverStatus && m_settings.isServerWorkstation)
-        m_presence.HandleStatus(frame.payload);
+        m_tally.NoteAlarm();
+    } else if (frame.header.typ == LinkPayload::ReceiverStatus) {
+        TakeStatus(frame.payload);
+    }
 
     // Posted, so that no command goes to a connection that is only being read for the last time.
     if (!std::exchange(m_peer.knowsKey, true))
         Post([this] { SendDeviceCommands(); });
 }
 
+void CThread_25server::TakeStatus(const QByteArray& json)
+{
+    if (const quint64 missing = m_tally.NoteStatus(json); missing > 0)
+        qWarning("receiver link: alarms lost on the way: %llu", missing);
+    if (m_settings.isServerWorkstation)
+        m_presence.HandleStatus(json);
+}
+
 void CThread_25server::OnChecked()
 {
     m_presence.Supervise();
+    if (m_unreadableFrames > 0 && m_unreadableReportPause.RestartIfExpired())
+        qWarning("receiver link: frames that are broken or under another link key: %llu",
+                 std::exchange(m_unreadableFrames, 0));
     if (m_peer.connection != kNoConnection && m_peer.headersDue.RestartIfExpired())
         SendHeadersTable();
 }

@@ -5,6 +5,7 @@
 #include "common/locked_queue.h"
 #include "station/events/event_outputs.h"
 #include "station/network/engine/link_thread.h"
+#include "station/network/receiverlink/alarm_tally.h"
 #include "station/network/receiverlink/receiver_presence.h"
 
 class s_objects_table;
@@ -68,9 +69,12 @@ private:
     void Run() override;
     void Finish() override;
     void Apply(const Settings& settings);
+    void DismissReceiver();
     void OnOpened(s_native_conn_key connection);
+    void OnClosed();
     void OnReceived(const QByteArray& bytes);
     void TakeFrame(const s_link_frame& frame);
+    void TakeStatus(const QByteArray& json);
     void OnChecked();
     void SendHeadersTable();
     void SendDeviceCommands();
@@ -83,5 +87,8 @@ private:
     // For the link's thread only.
     Settings m_settings;
     Peer m_peer;
+    AlarmTally m_tally;
+    quint64 m_unreadableFrames = 0;
+    s_TickTimer m_unreadableReportPause;
     std::uint32_t m_lastSeriesId = 0;
 };

@@ -10,7 +10,8 @@ namespace {
 
 // The windows get their turn between two ticks, however many messages wait.
 constexpr auto kTickBudget = 300ms;
-constexpr auto kStopBudget = 10s;
+// Enough for full queues: it only ends a stop that new messages would keep going for ever.
+constexpr auto kStopBudget = 15min;
 
 } // namespace
 
@@ -19,8 +20,10 @@ MessageIntake::MessageIntake(const StationContext& station) : StationPart(statio
     station.hub.Every(Hub::kTick, [this] { TakeIntake(kTickBudget); });
     station.hub.Every(1s, [this] {
         m_station.processor.Tick();
-        ReportOverflows();
+        if (m_reportPause.IsExpired())
+            ReportOverflows();
     });
+    station.hub.Every(10s, [this] { LogShownOnly(); });
 }
 
 void MessageIntake::TakeWhatIsLeft()
@@ -29,6 +32,14 @@ void MessageIntake::TakeWhatIsLeft()
     const QScopedValueRollback restart(state.m_bSoftRestart, false);
     state.m_msgKindHold.SetAllOff();
     TakeIntake(kStopBudget);
+
+    ReportOverflows();
+    LogShownOnly();
+    std::size_t left = 0;
+    for (const Source& source : m_sources)
+        left += source.size();
+    if (left > 0)
+        qWarning("stop: messages received but not processed: %zu", left);
 }
 
 void MessageIntake::TakeIntake(std::chrono::milliseconds budget)
@@ -39,21 +50,30 @@ void MessageIntake::TakeIntake(std::chrono::milliseconds budget)
     const s_TickTimer time(budget);
     for (bool tookAny = true; tookAny && !time.IsExpired();) {
         tookAny = false;
-        for (const Source& source : m_sources)
-            tookAny = source.takeOne() || tookAny;
+        for (const Source& source : m_sources) {
+            const bool took = source.takeOne();
+            tookAny = tookAny || took;
+            if (took && m_station.state.m_bStopped)
+                ++m_shownOnly;
+        }
     }
+}
+
+void MessageIntake::LogShownOnly()
+{
+    if (m_shownOnly > 0)
+        qWarning("no operator: messages shown in the Loader but not journaled: %zu", std::exchange(m_shownOnly, 0));
 }
 
 void MessageIntake::ReportOverflows()
 {
-    if (!m_reportPause.IsExpired())
-        return;
     std::size_t dropped = 0;
     for (const Source& source : m_sources)
         dropped += source.takeDroppedCount();
     if (dropped == 0)
         return;
     m_reportPause.Restart();
+    qWarning("overflow: messages lost from the intake queues: %zu", dropped);
     m_station.ui.Notify(
         {.text = QString("Очередь принятых сообщений переполнена.\r\nПотеряно сообщений: %1").arg(dropped),
          .severity = Severity::Error});

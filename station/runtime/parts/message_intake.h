@@ -20,7 +20,8 @@ public:
             queue.Pop();
             return true;
         };
-        m_sources.push_back({takeOne, [&queue] { return queue.TakeDroppedCount(); }});
+        m_sources.push_back(
+            {takeOne, [&queue] { return queue.Size(); }, [&queue] { return queue.TakeDroppedCount(); }});
     }
 
     /// For the stop: the senders have forgotten these messages, so they are processed whatever holds them.
@@ -29,12 +30,15 @@ public:
 private:
     struct Source {
         std::function<bool()> takeOne;
+        std::function<std::size_t()> size;
         std::function<std::size_t()> takeDroppedCount;
     };
 
     void TakeIntake(std::chrono::milliseconds budget);
     void ReportOverflows();
+    void LogShownOnly();
 
     std::vector<Source> m_sources;
+    std::size_t m_shownOnly = 0; ///< Taken while only the Loader works, and not counted in the log yet.
     s_TickTimer m_reportPause = s_TickTimer::Expired(1min);
 };

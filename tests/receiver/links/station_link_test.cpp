@@ -88,7 +88,10 @@ TEST_F(StationLink, SendsOneFramePerRecordAndPartition0As1)
 
 TEST_F(StationLink, ReportsItsDevicesOnConnectingAndEveryThreeSeconds)
 {
-    const auto status = [](int count) { return QJsonObject{{"devicesCount", QJsonObject{{"count", count}}}}; };
+    const auto status = [](int count) {
+        const auto devices = [](const QJsonObject& json) { return json["devicesCount"].toObject(); };
+        return testing::ResultOf(devices, QJsonObject{{"count", count}});
+    };
     ASSERT_TRUE(WaitFor([&] { return !m_station.Statuses().empty(); }, 2s));
     m_sessions.DeviceSessions_RemoveSocket(1);
     m_clock.Advance(3001ms);

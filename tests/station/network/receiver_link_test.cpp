@@ -221,6 +221,21 @@ TEST_F(ReceiverLink, FollowsItsSettingsWithoutLosingAnAlarm)
     expectDropAfter(otherPort, [&] { link.SetKey(kOtherKey); });
 }
 
+TEST(AlarmTally, FindsEachMissingAlarmOnceAndStartsAfreshWithANewReceiver)
+{
+    AlarmTally tally;
+    const auto missing = [&](const char* run, int count) {
+        return tally.NoteStatus(QString(R"({"alarmsSent": {"run": "%1", "count": %2}})").arg(run).arg(count).toUtf8());
+    };
+    EXPECT_EQ(missing("first", 500), 0U);
+    tally.NoteAlarm();
+    EXPECT_EQ(tally.NoteStatus(kStatus), 0U);
+    EXPECT_EQ(missing("first", 504), 3U);
+    EXPECT_EQ(missing("first", 504), 0U);
+    EXPECT_EQ(missing("second", 900), 0U);
+    EXPECT_EQ(missing("second", 899), 0U);
+}
+
 TEST_F(ReceiverLink, PeerThatNeverReadsStillDeliversAndDoesNotHoldUpTheStop)
 {
     Join(receiver, port);
