@@ -209,6 +209,9 @@ void StationRuntime::RestartClient()
 
 bool StationRuntime::ConfirmExit()
 {
+    // The work has stopped already: a "No" would leave a station that takes no alarms.
+    if (IsRestartPending())
+        return true;
     const MessageHold hold(State());
     return Ui().Ask({"Вы действительно хотите выйти из программы?", "Закрытие программы"}) == Answer::Yes;
 }

@@ -36,7 +36,7 @@ s_ObjAddr ObjectCommands::Create(s_ObjAddr model)
         return {};
     }
     const int outcome = RunCard(*record);
-    if (outcome == CObjectEditorDialog::Cancelled || !Save(*record))
+    if (outcome == CObjectEditorDialog::Cancelled)
         return {};
     // An earlier object of that address may have left its pictures behind.
     m_runtime.Pictures().m_a_ObjPict_DeleteAll(record->m_Addr, false);
@@ -48,7 +48,7 @@ s_ObjAddr ObjectCommands::Edit(s_ObjAddr address)
     while ((Rights() & C_obj_edit) && Exists(address)) {
         s_ObjEditRequest record(m_runtime.Data().m_Objects, address, address, ObjectCardMode::Edit, Rights());
         const int outcome = RunCard(record);
-        if (outcome == CObjectEditorDialog::Cancelled || !Save(record))
+        if (outcome == CObjectEditorDialog::Cancelled)
             break;
         address = record.m_Addr;
         if (outcome == CObjectEditorDialog::AppliedAndClosed)

@@ -6,7 +6,6 @@
 
 class SettingsWindows;
 class StationRuntime;
-struct s_ObjEditRequest;
 
 /// What the configurator does to objects, with the cards, the questions and the rights of the configurator's operator.
 /// A command for which that operator has no right does nothing.
@@ -28,6 +27,7 @@ public:
     void Import();
 
 private:
+    bool Save(const s_ObjEditRequest& record) override;
     bool HasFireMonitoring() const override;
     void SetLampPanelHidden(bool hidden) override;
     void RequestCoordinates(s_ObjAddr address) override;
@@ -38,7 +38,6 @@ private:
     bool Exists(s_ObjAddr address) const;
     bool Confirm(const QString& question, const QString& title, bool grave = false);
     int RunCard(s_ObjEditRequest& record);
-    bool Save(const s_ObjEditRequest& record);
     void AnnounceImport();
 
     QWidget& m_window;

@@ -8,12 +8,15 @@ class ObjectPictureStore;
 class QWidget;
 class ReferenceData;
 class StationState;
+struct s_ObjEditRequest;
 
 /// What an object card asks of the rest of the station.
 class ObjectCardHost {
 public:
     virtual ~ObjectCardHost() = default;
 
+    /// False after a failure, of which the operator is told: the card stays open with its edits.
+    virtual bool Save(const s_ObjEditRequest& record) = 0;
     /// Whether the station was started with the fire-monitoring service.
     virtual bool HasFireMonitoring() const = 0;
     /// The lamp panel stays on top of other windows, so it is hidden while the card shows a refusal.

@@ -12,12 +12,12 @@ class IntervalsPanel;
 class QTabWidget;
 class ZoneButtons;
 
-/// The card on which an object is added, edited or viewed. It works on the record alone and never saves:
+/// The card on which an object is added, edited or viewed. It works on the record alone, which its host saves:
 ///
 ///     s_ObjEditRequest record(data.m_Objects, address, address, ObjectCardMode::Edit, rights);
 ///     const int result = CObjectEditorDialog(this, context, record).exec();
 ///
-/// Unless the result is `Cancelled`, the opener saves the record; after `Applied` it opens a card on it again.
+/// Unless the result is `Cancelled`, the host has saved the record; after `Applied` it opens a card on it again.
 class CObjectEditorDialog : public FormDialog {
     Q_OBJECT
 

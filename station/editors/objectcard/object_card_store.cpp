@@ -60,8 +60,14 @@ bool CObjectEditorDialog::CheckAndSaveToBase()
     const CObjectCondition* live = Objects().m_a_ConditionsNP_GetRawPtr(draft.m_OldAddr);
     if (live && *operation != ObjectEditOperation::Add)
         TakeUneditedFields(draft.m_Object, *live);
-    m_record = std::move(draft);
-    return true;
+
+    // A client may wait for its server here, and must not be told to save once more meanwhile.
+    setEnabled(false);
+    const bool saved = m_context.host.Save(draft);
+    setEnabled(true);
+    if (saved)
+        m_record = std::move(draft);
+    return saved;
 }
 
 std::optional<s_ObjAddr> CObjectEditorDialog::TypedAddress() const

@@ -29,7 +29,7 @@ bool Store(EventContext& context, const std::function<void()>& write)
 /// Stamps the changed rows, so that every workstation reloads them. `values` serve the assignments and the condition.
 void UpdateObjects(EventContext& context, const QString& assignments, const QString& condition, SqlParams values)
 {
-    values.insert(values.begin(), context.data.m_db_changes_list[WatchedTable::Objects].NextChangeTime());
+    values.insert(values.begin(), NextChangeTimeInBase(context.state.m_db, WatchedTable::Objects));
     context.state.m_db.Execute("update OBJECTS set LASTCHANGETIME_UTC=?, " + assignments + " where " + condition,
                                values);
 }

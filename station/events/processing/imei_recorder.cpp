@@ -18,10 +18,9 @@ void ImeiRecorder::Record(s_ObjAddr address, quint64 imei)
     ObjItemsMap_Put4(list, {.IMEI = imei, .IN_USE = !hasOneInUse});
 
     // The new change time makes every workstation read the object again.
-    const TimeKey changeTime = m_context.data.m_db_changes_list[WatchedTable::Objects].NextChangeTime();
     const Status stored = TryTransaction(db, [&] {
         db.Execute("update OBJECTS set LASTCHANGETIME_UTC=? where NOMER=? and RAZDEL=?",
-                   {changeTime, address.NOMER, address.RAZDEL});
+                   {NextChangeTimeInBase(db, WatchedTable::Objects), address.NOMER, address.RAZDEL});
         ObjImei_SaveToBase(db, address, list);
     });
     if (stored)

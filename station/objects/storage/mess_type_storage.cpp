@@ -15,9 +15,9 @@ constexpr quint16 kFirstEditableCode = 3;
 constexpr quint16 kLastEditableCode = 128;
 constexpr int kExtensionLength = 10;
 
-TimeKey NextChangeTime(const ReferenceData& data)
+TimeKey NextChangeTime(Database& db)
 {
-    return data.m_db_changes_list[WatchedTable::MessageTypes].NextChangeTime();
+    return NextChangeTimeInBase(db, WatchedTable::MessageTypes);
 }
 
 s_MessTypeItem WithSettings(s_MessTypeItem type, const MessTypeSettings& settings)
@@ -110,7 +110,7 @@ Status SaveMessType(Database& db, ReferenceData& data, const MessTypeSettings& s
         type.soundMode = MessSoundMode::Default;
 
     const Status saved = TryTransaction(db, [&] {
-        WriteSettings(db, type, NextChangeTime(data));
+        WriteSettings(db, type, NextChangeTime(db));
         if (newSound)
             WriteSound(db, type, newSound->bytes);
     });
@@ -126,7 +126,7 @@ Status SaveMessTypes(Database& db, ReferenceData& data, const std::vector<MessTy
         types.push_back(WithSettings(data.MessType(one.code), one));
 
     const Status saved = TryTransaction(db, [&] {
-        const TimeKey changeTime = NextChangeTime(data);
+        const TimeKey changeTime = NextChangeTime(db);
         for (const s_MessTypeItem& type : types)
             WriteSettings(db, type, changeTime);
     });
@@ -142,7 +142,7 @@ Status ResetAllMessTypes(Database& db, ReferenceData& data)
     const Status saved = TryTransaction(db, [&] {
         db.Execute("update MESS_TYPES set DELETED_MARK = 0, LASTCHANGETIME_UTC = ?, USER_COLOR_USED = 0, "
                    "USER_COLOR_INDX = 0, IS_QUIT = DEF_IS_QUIT, MESS_SOUND_ISON = 0, MESS_TEXT = DEF_MESS_TEXT",
-                   {NextChangeTime(data)});
+                   {NextChangeTime(db)});
     });
     if (!saved)
         return saved;

@@ -14,8 +14,8 @@ using Fields = std::vector<Field>;
 /// One table during one transaction. All its rows get the same change time.
 class TableWriter {
 public:
-    TableWriter(Database& db, WatchedTable table, TimeKey changeTime)
-        : m_db(db), m_table(kChangeTrackedTables[int(table)]), m_changeTime(changeTime)
+    TableWriter(Database& db, WatchedTable table)
+        : m_db(db), m_table(kChangeTrackedTables[int(table)]), m_changeTime(NextChangeTimeInBase(db, table))
     {
     }
 
@@ -65,30 +65,32 @@ private:
     const TimeKey m_changeTime;
 };
 
-Status Change(Database& db, const ReferenceData& data, WatchedTable table,
-              const std::function<void(TableWriter&)>& writeRows, const std::function<void()>& changeMemory)
+Status Change(Database& db, WatchedTable table, const std::function<void(TableWriter&)>& writeRows,
+              const std::function<void()>& changeMemory)
 {
-    TableWriter writer(db, table, data.m_db_changes_list[table].NextChangeTime());
-    const Status status = TryTransaction(db, [&] { writeRows(writer); });
+    const Status status = TryTransaction(db, [&] {
+        TableWriter writer(db, table);
+        writeRows(writer);
+    });
     if (status)
         changeMemory();
     return status;
 }
 
 template <typename Key, typename Item>
-Status PutEntry(Database& db, const ReferenceData& data, WatchedTable table, const Fields& keyFields,
-                const Fields& columns, std::map<Key, Item>& memory, Key key, const Item& item)
+Status PutEntry(Database& db, WatchedTable table, const Fields& keyFields, const Fields& columns,
+                std::map<Key, Item>& memory, Key key, const Item& item)
 {
     return Change(
-        db, data, table, [&](TableWriter& rows) { rows.Put(keyFields, columns); }, [&] { memory[key] = item; });
+        db, table, [&](TableWriter& rows) { rows.Put(keyFields, columns); }, [&] { memory[key] = item; });
 }
 
 template <typename Memory>
-Status DeleteEntry(Database& db, const ReferenceData& data, WatchedTable table, const Fields& keyFields, Memory& memory,
+Status DeleteEntry(Database& db, WatchedTable table, const Fields& keyFields, Memory& memory,
                    typename Memory::key_type key)
 {
     return Change(
-        db, data, table, [&](TableWriter& rows) { rows.MarkDeleted(keyFields); }, [&] { memory.erase(key); });
+        db, table, [&](TableWriter& rows) { rows.MarkDeleted(keyFields); }, [&] { memory.erase(key); });
 }
 
 Fields HolidayKey(Holiday holiday)
@@ -134,7 +136,7 @@ Status SaveOperator(Database& db, ReferenceData& data, StationState& state, s_Op
                          {"OPERPASSWORD", password.filler},
                          {"PASSWORD_HASH", password.hash},
                          {"RIGHTS_32SET", SqlMask(record.rights)}};
-    const Status status = PutEntry(db, data, WatchedTable::Operators, {{"OPERID", record.number}}, columns,
+    const Status status = PutEntry(db, WatchedTable::Operators, {{"OPERID", record.number}}, columns,
                                    data.m_a_Operators, record.number, record);
     for (s_OperatorRecord* slot : {&state.m_curOperator, &state.m_configuratorOperator}) {
         if (status && slot->number == record.number)
@@ -145,13 +147,13 @@ Status SaveOperator(Database& db, ReferenceData& data, StationState& state, s_Op
 
 Status DeleteOperator(Database& db, ReferenceData& data, quint16 number)
 {
-    return DeleteEntry(db, data, WatchedTable::Operators, {{"OPERID", number}}, data.m_a_Operators, number);
+    return DeleteEntry(db, WatchedTable::Operators, {{"OPERID", number}}, data.m_a_Operators, number);
 }
 
 Status SaveObjectType(Database& db, ReferenceData& data, qint16 type, const QString& name)
 {
     const QString stored = SqlCut(name, kObjectTypeNameLength);
-    return PutEntry(db, data, WatchedTable::ObjectTypes, {{"OBJECT_TYPE", type}}, {{"OBJECT_NAME", stored}},
+    return PutEntry(db, WatchedTable::ObjectTypes, {{"OBJECT_TYPE", type}}, {{"OBJECT_NAME", stored}},
                     data.m_a_ObjectTypes, type, stored);
 }
 
@@ -159,44 +161,44 @@ Status DeleteObjectType(Database& db, ReferenceData& data, qint16 type)
 {
     if (data.m_Objects.ObjectTypesInUse().contains(type))
         return Failure{"Этот тип назначен объекту"};
-    return DeleteEntry(db, data, WatchedTable::ObjectTypes, {{"OBJECT_TYPE", type}}, data.m_a_ObjectTypes, type);
+    return DeleteEntry(db, WatchedTable::ObjectTypes, {{"OBJECT_TYPE", type}}, data.m_a_ObjectTypes, type);
 }
 
 Status SaveKeyFob(Database& db, ReferenceData& data, quint16 id, const QString& user)
 {
     const QString stored = SqlCut(user, kKeyFobUserLength);
-    return PutEntry(db, data, WatchedTable::KeyFobs, {{"BREL_ID", id}}, {{"USER_NAME", stored}}, data.m_a_KeyFobs, id,
+    return PutEntry(db, WatchedTable::KeyFobs, {{"BREL_ID", id}}, {{"USER_NAME", stored}}, data.m_a_KeyFobs, id,
                     stored);
 }
 
 Status DeleteKeyFob(Database& db, ReferenceData& data, quint16 id)
 {
-    return DeleteEntry(db, data, WatchedTable::KeyFobs, {{"BREL_ID", id}}, data.m_a_KeyFobs, id);
+    return DeleteEntry(db, WatchedTable::KeyFobs, {{"BREL_ID", id}}, data.m_a_KeyFobs, id);
 }
 
 Status SaveResponseTeam(Database& db, ReferenceData& data, s_GbrItem team)
 {
     team.GBR_NAME.truncate(s_GbrItem::kNameLength);
     team.GBR_CELL.truncate(s_GbrItem::kCellLength);
-    return PutEntry(db, data, WatchedTable::ResponseTeams, {{"GBR_NUM", team.GBR_NUM}},
+    return PutEntry(db, WatchedTable::ResponseTeams, {{"GBR_NUM", team.GBR_NUM}},
                     {{"GBR_NAME", team.GBR_NAME}, {"GBR_CELL", team.GBR_CELL}}, data.m_a_Gbrs, team.GBR_NUM, team);
 }
 
 Status DeleteResponseTeam(Database& db, ReferenceData& data, quint16 number)
 {
-    return DeleteEntry(db, data, WatchedTable::ResponseTeams, {{"GBR_NUM", number}}, data.m_a_Gbrs, number);
+    return DeleteEntry(db, WatchedTable::ResponseTeams, {{"GBR_NUM", number}}, data.m_a_Gbrs, number);
 }
 
 Status SaveHoliday(Database& db, ReferenceData& data, Holiday holiday)
 {
     return Change(
-        db, data, WatchedTable::Holidays, [&](TableWriter& rows) { rows.Put(HolidayKey(holiday)); },
+        db, WatchedTable::Holidays, [&](TableWriter& rows) { rows.Put(HolidayKey(holiday)); },
         [&] { data.m_a_Holidays.insert(holiday); });
 }
 
 Status DeleteHoliday(Database& db, ReferenceData& data, Holiday holiday)
 {
-    return DeleteEntry(db, data, WatchedTable::Holidays, HolidayKey(holiday), data.m_a_Holidays, holiday);
+    return DeleteEntry(db, WatchedTable::Holidays, HolidayKey(holiday), data.m_a_Holidays, holiday);
 }
 
 Status SaveNumberShift(Database& db, ReferenceData& data, const NumberShift& shift, std::optional<qint16> formerGroup)
@@ -208,7 +210,7 @@ Status SaveNumberShift(Database& db, ReferenceData& data, const NumberShift& shi
         rows.Put(ClaimShiftKey(rows, shift.REGGROUPID),
                  {{"NUMBERSHIFT", shift.NUMBERSHIFT}, {"REGIONNAME", SqlMask(shift.REGIONNAME)}});
     };
-    return Change(db, data, WatchedTable::NumberShifts, writeRows, [&] {
+    return Change(db, WatchedTable::NumberShifts, writeRows, [&] {
         if (moves)
             data.m_a_NumberShifts.erase(*formerGroup);
         data.m_a_NumberShifts[shift.REGGROUPID] = shift;
@@ -218,7 +220,7 @@ Status SaveNumberShift(Database& db, ReferenceData& data, const NumberShift& shi
 Status DeleteNumberShift(Database& db, ReferenceData& data, qint16 group)
 {
     return Change(
-        db, data, WatchedTable::NumberShifts, [&](TableWriter& rows) { rows.MarkDeleted(ClaimShiftKey(rows, group)); },
+        db, WatchedTable::NumberShifts, [&](TableWriter& rows) { rows.MarkDeleted(ClaimShiftKey(rows, group)); },
         [&] { data.m_a_NumberShifts.erase(group); });
 }
 
@@ -229,15 +231,15 @@ Status SaveObjectGroups(Database& db, ReferenceData& data, const s_ObjGroupsTabl
         for (int group = 1; group <= s_ObjGroupsTable::kGroupCount; ++group)
             rows.Insert({{"GROUP1_255", group}, {"DEST_WS", groups.ObjGroups_GroupText(group)}});
     };
-    return Change(db, data, WatchedTable::ObjectGroups, writeRows, [&] { data.m_a_ObjGroups = groups; });
+    return Change(db, WatchedTable::ObjectGroups, writeRows, [&] { data.m_a_ObjGroups = groups; });
 }
 
-Status SaveWorkstations(Database& db, ReferenceData& data, StationState& state, const WorkstationTable& workstations)
+Status SaveWorkstations(Database& db, StationState& state, const WorkstationTable& workstations)
 {
     const auto writeRows = [&](TableWriter& rows) {
         rows.RemoveAll();
         for (const auto& [number, record] : workstations.All())
             rows.Insert(WorkstationRow(number, record));
     };
-    return Change(db, data, WatchedTable::WorkstationRights, writeRows, [&] { state.m_workstations = workstations; });
+    return Change(db, WatchedTable::WorkstationRights, writeRows, [&] { state.m_workstations = workstations; });
 }

@@ -46,4 +46,4 @@ Status DeleteNumberShift(Database& db, ReferenceData& data, qint16 group);
 
 // These two replace their whole table.
 Status SaveObjectGroups(Database& db, ReferenceData& data, const s_ObjGroupsTable& groups);
-Status SaveWorkstations(Database& db, ReferenceData& data, StationState& state, const WorkstationTable& workstations);
+Status SaveWorkstations(Database& db, StationState& state, const WorkstationTable& workstations);

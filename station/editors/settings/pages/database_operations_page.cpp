@@ -5,6 +5,8 @@
 #include "station/runtime/message_hold.h"
 #include "station/runtime/parts/journal_saver.h"
 
+#include <QDir>
+
 namespace {
 
 constexpr qint64 kMostRowsToKeep = 999'999'999;
@@ -44,30 +46,28 @@ private:
     QString AskFile(const FileRequest& request)
     {
         const auto choose = request.purpose == FileRequest::Purpose::Open ? ChooseFileToOpen : ChooseFileToSave;
-        return choose(&m_sheet, request.title, request.proposedName,
-                      {{request.filterDescription, "*." + request.extension}})
+        // Archives are offered beside the database, wherever the program was started from.
+        const QString start = QFileInfo(s_DBLocation::Default().path).dir().filePath(request.proposedName);
+        return choose(&m_sheet, request.title, start, {{request.filterDescription, "*." + request.extension}})
             .value_or(QString());
     }
 
     AskFileName FileDialogs() { return std::bind_front(&CPropBaseOpsDialog::AskFile, this); }
 
+    // Alarms are taken in all through a backup, and until a restore closes the database: a file dialog may stay open
+    // for any length of time.
+
     void Backup()
     {
         const LampPanelAway away(*this);
-        const MessageHold hold(m_state);
         RunBusy([this] { DB_ArchiveWithDialogs(m_runtime.Ui(), FileDialogs(), true); });
     }
 
     void Restore()
     {
         const LampPanelAway away(*this);
-        std::optional<MessageHold> hold(m_state);
-        const auto stopWork = [&] {
-            // The messages that have waited belong into the database that is about to be closed.
-            hold.reset();
-            StopForRestart();
-        };
-        RunBusy([&] { DB_RestoreWithDialogs(m_state, m_runtime.Ui(), FileDialogs(), stopWork); });
+        RunBusy(
+            [this] { DB_RestoreWithDialogs(m_state, m_runtime.Ui(), FileDialogs(), [this] { StopForRestart(); }); });
         if (m_runtime.IsRestartPending())
             m_sheet.accept();
     }

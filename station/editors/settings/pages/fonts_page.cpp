@@ -7,6 +7,16 @@ namespace {
 
 constexpr int kLargestTypedHeight = 999;
 
+/// The chooser knows only installed families and sizes in points; for any other it opens on its first font.
+QFont AsDrawn(QFont font)
+{
+    const QFontInfo drawn(font);
+    font.setFamily(drawn.family());
+    font.setStyleName(drawn.styleName());
+    font.setPointSize(drawn.pointSize());
+    return font;
+}
+
 /// Every choice takes effect at once.
 class CPropFontsSetsDialog : public SettingsPage {
 public:
@@ -34,7 +44,7 @@ private:
     {
         return MakeButton(name, caption, [this, which] {
             const LampPanelAway away(*this);
-            QFontDialog chooser(m_windows.Font(which), &m_sheet);
+            QFontDialog chooser(AsDrawn(m_windows.Font(which)), &m_sheet);
             chooser.setOption(QFontDialog::DontUseNativeDialog);
             if (chooser.exec() == QDialog::Accepted)
                 m_windows.SetFont(which, chooser.selectedFont());

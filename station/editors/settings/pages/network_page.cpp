@@ -116,7 +116,7 @@ private:
             return SaveObjectGroups(db, m_data, m_groups->Groups());
         });
         const bool rightsStored = WriteRows("ошибка при корректировке прав станций", [this](Database& db) {
-            return SaveWorkstations(db, m_data, m_state, m_rights->Workstations());
+            return SaveWorkstations(db, m_state, m_rights->Workstations());
         });
         m_runtime.Refresh().ReloadNow();
         return groupsStored && rightsStored;

@@ -156,6 +156,23 @@ TEST_F(Configurator, StopsWhenTheDatabaseRefuses)
     EXPECT_EQ(station.ui.Notices().size(), 2u);
 }
 
+TEST_F(Configurator, ACardThatCouldNotBeSavedKeepsItsEditsForAnotherTry)
+{
+    RefuseObjectWrites();
+    script.Dialog([this](QWidget& card) {
+        Type(card, "name", "Аптека");
+        Click(card, "ok");
+        EXPECT_TRUE(card.isVisible());
+        EXPECT_EQ(Object(kShop)->NAME, "Магазин \"Заря\"");
+        station.db.Execute("alter trigger REFUSE inactive");
+        Click(card, "ok");
+    });
+    Click(window, "edit");
+
+    EXPECT_EQ(Object(kShop)->NAME, "Аптека");
+    EXPECT_EQ(station.CountLogged(kOperObjectChanged), 1);
+}
+
 TEST_F(Configurator, EachCommandNeedsItsRight)
 {
     const auto without = [this](quint32 right) { station.state.m_configuratorOperator.rights = ~right; };

@@ -24,6 +24,7 @@ constexpr s_ObjAddr kBank{13, 1};
 constexpr quint32 kAllRights = C_come_in | C_obj_create | C_obj_edit;
 
 struct FakeHost : ObjectCardHost {
+    bool Save(const s_ObjEditRequest&) override { return true; }
     bool HasFireMonitoring() const override { return fireMonitoring; }
     void SetLampPanelHidden(bool hidden) override { lampPanelHidden = hidden; }
     void RequestCoordinates(s_ObjAddr) override {}

@@ -263,9 +263,14 @@ TEST_F(SettingsSheet, FontsAndRowHeightsApplyAtOnce)
 
     script.Dialog([](QWidget& window) { dynamic_cast<QFontDialog&>(window).reject(); });
     Click(page, "journalFont");
+    EXPECT_TRUE(windows.fonts.empty());
+
+    // The chooser opens on the font that stands in for one which is not installed.
+    QFont& font = windows.fonts[StationFont::ObjectsTable] = QFont("No Such Font");
+    const QString drawn = QFontInfo(font).family();
     script.Dialog([](QWidget& window) { dynamic_cast<QFontDialog&>(window).accept(); });
     Click(page, "objectsFont");
-    EXPECT_THAT(windows.fonts, ElementsAre(testing::Key(StationFont::ObjectsTable)));
+    EXPECT_EQ(font.family(), drawn);
 }
 
 TEST_F(SettingsSheet, ForcedAcknowledgementNeedsTheRightAndTouchesOnlyWaitingRows)
@@ -325,8 +330,11 @@ TEST_F(SettingsSheet, ARestoreBringsTheOldDataBackAndAsksForARestart)
     Click(*sheet, "backup");
     ASSERT_TRUE(SaveKeyFob(station.db, data, 1, "после"));
 
-    script.File({});
-    Click(*sheet, "restore");
+    for (const char* command : {"backup", "restore"}) {
+        script.Dialog(
+            [this](QWidget&) { EXPECT_TRUE(station.processor.AcceptsDeviceMessages()) << "at a file dialog"; });
+        Click(*sheet, command);
+    }
     EXPECT_TRUE(sheet->isVisible() && station.processor.AcceptsDeviceMessages());
 
     script.File(backup).File(database).Message(QFileInfo(database).fileName(), QMessageBox::Yes);
@@ -334,6 +342,7 @@ TEST_F(SettingsSheet, ARestoreBringsTheOldDataBackAndAsksForARestart)
     Click(*sheet, "restore");
     EXPECT_TRUE(station.runtime.IsRestartPending() && !sheet->isVisible());
     EXPECT_EQ(SecondWorkstation().data.m_a_KeyFobs.at(1), "до");
+    EXPECT_TRUE(station.runtime.ConfirmExit()) << "the restart waits for no further answer";
 }
 
 TEST_F(SettingsSheet, TheStationWorksOnAfterAJournalSaveAndAnOptimisation)

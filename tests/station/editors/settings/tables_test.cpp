@@ -1,3 +1,6 @@
+#include "station/database/maintenance.h"
+#include "station/objects/event_codes.h"
+#include "station/objects/storage/mess_type_storage.h"
 #include "station/objects/storage/reference_rows.h"
 #include "station/runtime/parts/data_refresh.h"
 #include "tests/station/editors/settings/open_sheet.h"
@@ -216,6 +219,22 @@ TEST_F(SettingsSheet, KeyFobsAndTeamsAreEditedByThoseWhoMayEnterTheConfigurator)
     script.Message("нет прав для этой операции").Message("нет прав для этой операции");
     Click(teams, "new");
     Click(fobs, "delete");
+}
+
+TEST_F(SettingsSheet, AnEditIsFollowedEvenAfterOneFromAWorkstationWhoseClockIsAhead)
+{
+    SecondWorkstation other;
+    ASSERT_TRUE(SaveKeyFob(station.db, data, 1, "Иванов"));
+    for (const QString table : {"BRELOK11_14_DATA", "MESS_TYPES", "INTER_WS_SETTS"})
+        station.db.Execute("update " + table + " set LASTCHANGETIME_UTC = 29990101000000000");
+    other.Follow();
+
+    ASSERT_TRUE(SaveKeyFob(station.db, data, 2, "Петров"));
+    ASSERT_TRUE(SaveMessTypes(station.db, data, {{.code = kMessZoneAlarm, .text = "Тревога!"}}));
+    ASSERT_TRUE(SaveToBase(station.db, s_FireMonConnSetts{.port = 8080}));
+    EXPECT_THAT(other.Follow().m_a_KeyFobs, ElementsAre(Key(1), Key(2)));
+    EXPECT_EQ(other.data.MessType(kMessZoneAlarm).m_GetText(), "Тревога!");
+    EXPECT_EQ(other.data.m_FireMonConnSetts.Get().port, 8080);
 }
 
 TEST_F(SettingsSheet, AFailedWriteIsShownAndLeavesMemoryAndRowsAsTheyWere)
