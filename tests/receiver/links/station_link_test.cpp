@@ -126,6 +126,19 @@ TEST_F(StationLink, LeavesRecordsQueuedWhileTheStationStalls)
     EXPECT_TRUE(m_station.Objects() == objects);
 }
 
+TEST_F(StationLink, KeepsWhatTheSystemHadNotTakenWhenTheConnectionEnds)
+{
+    m_station.SetStalled(true);
+    QueueMany(kLongQueue);
+    const std::size_t left = AwaitStandstill();
+    m_link.SetEndpoint({});
+    ASSERT_TRUE(WaitFor([&] { return !m_link.IsConnected(); }));
+
+    m_station.SetStalled(false);
+    ASSERT_TRUE(WaitFor([&] { return !m_station.IsConnected(); }));
+    EXPECT_GE(m_station.Objects().size() + left, std::size_t{kLongQueue});
+}
+
 TEST_F(StationLink, ExitWaitsForASlowStationThatIsStillTalking)
 {
     m_station.SetStalled(true);
