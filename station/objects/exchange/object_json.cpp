@@ -6,6 +6,9 @@
 
 #include <QtEndian>
 
+#include <cmath>
+#include <limits>
+
 namespace {
 
 template <typename Owner, typename T>
@@ -264,6 +267,15 @@ void Take(const Json::Value& json, Owner& owner, const Member<Owner, T> (&member
         Take(json[key], owner.*field);
 }
 
+/// A larger number would become an infinity, and an export that holds one cannot be read back at all.
+float CoordinateOf(const Json::Value& value)
+{
+    const double number = value.asDouble();
+    if (std::abs(number) > std::numeric_limits<float>::max())
+        throw Json::RuntimeError("The coordinate is out of range");
+    return float(number);
+}
+
 void TakeGeneral(const Json::Value& json, ObjectConfig& object)
 {
     Take(json, object, kBytes);
@@ -276,8 +288,8 @@ void TakeGeneral(const Json::Value& json, ObjectConfig& object)
     for (const auto& [key, option] : kLampOptions)
         object.Set(option, json["Fl1"][key].asUInt() != 0);
     if (json.isMember("Lati") && json.isMember("Long")) {
-        object.CRD_LAT = json["Lati"].asFloat();
-        object.CRD_LON = json["Long"].asFloat();
+        object.CRD_LAT = CoordinateOf(json["Lati"]);
+        object.CRD_LON = CoordinateOf(json["Long"]);
     }
 }
 

@@ -52,8 +52,9 @@ TEST_F(ObjectJsonTest, MissingMembersAreZeroAndNumbersAreCutToWidth)
 
 TEST_F(ObjectJsonTest, MistypedDocumentIsNotRead)
 {
-    for (const char* members : {R"("P": 17)", R"("N": 16001)", R"("DevType": "10")", R"("WS": -1)", R"("FB": "x")",
-                                R"("msk": [1])", R"("CutName": {})", R"("alar": {"T": 5})", R"("TT2": 1)"})
+    for (const char* members :
+         {R"("P": 17)", R"("N": 16001)", R"("DevType": "10")", R"("WS": -1)", R"("FB": "x")", R"("msk": [1])",
+          R"("CutName": {})", R"("alar": {"T": 5})", R"("TT2": 1)", R"("Lati": 1e308, "Long": 37)"})
         EXPECT_FALSE(Read(members)) << members;
     EXPECT_FALSE(m_a_ConditionsNP_LoadFrJson(Json::Value("text"), ways));
     EXPECT_TRUE(Read(R"("bIdDeleted": 1, "FB": "x")").value().deleted);
