@@ -92,6 +92,15 @@ void TakeUneditedFields(ObjectConfig& edited, const ObjectConfig& live)
     edited.Set(ObjectOption::HideSpecialSymbols, live.Has(ObjectOption::HideSpecialSymbols));
 }
 
+void TakeSwitchedZones(ObjectConfig& edited, const ObjectConfig& live, quint32 zonesOffAtOpening)
+{
+    // Another device starts from its own zones.
+    if (edited.DEVICE_TYPE != live.DEVICE_TYPE)
+        return;
+    const quint32 switched = live.ZONE_SHUTDOWN_MASK ^ zonesOffAtOpening;
+    edited.ZONE_SHUTDOWN_MASK = (edited.ZONE_SHUTDOWN_MASK & ~switched) | (live.ZONE_SHUTDOWN_MASK & switched);
+}
+
 QString StoredCardText(QString typed, int maxLength)
 {
     return typed.replace('\'', '"').replace("\n", "\r\n").left(maxLength);

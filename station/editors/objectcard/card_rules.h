@@ -22,6 +22,8 @@ Result<ObjectEditOperation> ChooseSaveOperation(const CZV3ObjectsList& objects, 
                                                 s_ObjAddr address);
 /// Brings the stored values that no card edits up to date, since they may have changed while it was open.
 void TakeUneditedFields(ObjectConfig& edited, const ObjectConfig& live);
+/// Zones are also switched off and on from the lamp panels. What was switched there since the card opened stays so.
+void TakeSwitchedZones(ObjectConfig& edited, const ObjectConfig& live, quint32 zonesOffAtOpening);
 
 /// A name, an address or a description as it is stored.
 QString StoredCardText(QString typed, int maxLength);

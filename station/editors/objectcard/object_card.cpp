@@ -82,6 +82,8 @@ CObjectEditorDialog::CObjectEditorDialog(QWidget* parent, const ObjectCardContex
     IgnoreEnter();
     if (record.m_EditorMode == ObjectCardMode::Add)
         record.m_Object.m_FeedBackProps.Reset();
+    if (const CObjectCondition* live = Objects().m_a_ConditionsNP_GetRawPtr(record.m_OldAddr))
+        m_zonesOffAtOpening = live->ZONE_SHUTDOWN_MASK;
     if (!m_opening)
         setWindowTitle(windowTitle() + " (ОШИБКА)");
     if (!m_opening.Reason().isEmpty())

@@ -74,6 +74,7 @@ private:
     const bool m_editable;
     QStringList m_openingNotes;
     bool m_deviceTypeChanged = false;
+    quint32 m_zonesOffAtOpening = 0;
 
     OptionBoxes m_options;
     NumberField* m_number;

@@ -58,8 +58,10 @@ bool CObjectEditorDialog::CheckAndSaveToBase()
     draft.m_Operation = *operation;
 
     const CObjectCondition* live = Objects().m_a_ConditionsNP_GetRawPtr(draft.m_OldAddr);
-    if (live && *operation != ObjectEditOperation::Add)
+    if (live && *operation != ObjectEditOperation::Add) {
         TakeUneditedFields(draft.m_Object, *live);
+        TakeSwitchedZones(draft.m_Object, *live, m_zonesOffAtOpening);
+    }
 
     // A client may wait for its server here, and must not be told to save once more meanwhile.
     setEnabled(false);

@@ -3,6 +3,7 @@
 #include "station/editors/lists/contact_id_editor.h"
 #include "station/objects/reference_data.h"
 #include "station/objects/reload/reload.h"
+#include "station/objects/storage/contact_id_storage.h"
 #include "tests/support/station/scripted_operator.h"
 #include "tests/support/station/test_database.h"
 #include "tests/support/test_clock.h"
@@ -124,6 +125,25 @@ TEST_F(ContactIdEditor, ATypeComesFromAFileIsEditedAndDeletedEverywhere)
     Click(editor, "deleteDevice");
     EXPECT_FALSE(Elsewhere().m_DevTypes.DevTypes_GetByType(kFirstUserDeviceType));
     EXPECT_TRUE(elsewhere.m_EventCodes.GetTable(kFirstUserDeviceType).empty());
+}
+
+TEST_F(ContactIdEditor, TheLastOf201TypesHoldsAll2000Signals)
+{
+    for (quint16 type = kFirstUserDeviceType; type < kFirstUserDeviceType + 200; ++type)
+        ASSERT_TRUE(AddUserDeviceType(db, data, {{.DEVICE_TYPE = type}, {}}));
+    for (quint16 key = 0; key < 2000; ++key)
+        data.m_EventCodes.Put({s_CidCode::FromValue(key), QString(s_EventCodeEntry::kTextLength, u'ж')}, current, true);
+    const QString path = platform::InstallationPath("full.kyr_cid");
+    CEditListDlg_POINTID_ALT editor(nullptr, state, data, 0, kLastDeviceType, current);
+    script.File(path).File(path);
+    AnswerName("Полный");
+    script.Message("Готово").Message("Таблица переполнена").Message("Невозможно добавить ещё один тип прибора");
+    for (const char* command : {"saveToFile", "addFromFile", "new", "addFromFile"})
+        Click(editor, command);
+
+    ASSERT_EQ(current, 300);
+    EXPECT_EQ(Find<CGridEditVyx>(editor, "grid").model()->rowCount(), 2000);
+    EXPECT_TRUE(Elsewhere().m_EventCodes.GetTable(current) == data.m_EventCodes.GetTable(kBuiltInType));
 }
 
 TEST_F(ContactIdEditor, JunkAddsNoTypeAndTheOldFormatIsRead)
