@@ -20,34 +20,6 @@
 
 namespace {
 
-constexpr int kJournalRows = 500000;
-
-/// A row every ten seconds up to now. Every tenth was acknowledged, and every thousandth still waits.
-constexpr auto kFillJournal = R"(
-    execute block (TOTAL INTEGER = ?) as
-    declare I INTEGER = 0;
-    declare WRITTEN TIMESTAMP;
-    declare STAMP BIGINT;
-    declare REASON SMALLINT;
-    begin
-        while (I < TOTAL) do begin
-            WRITTEN = dateadd(10 * (I - TOTAL) second to current_timestamp(0));
-            STAMP = replace(replace(replace(replace(left(WRITTEN, 23), '-', ''), ' ', ''), ':', ''), '.', '');
-            REASON = iif(mod(I, 1000) = 0, 4, iif(mod(I, 10) = 0, 1, 2));
-            insert into MESS_LOG (MESSAGE_ID, DMESSAGE, DMESSAGE_UTC, M_TIME_DEV_UTC, M_TIME_DEV_WAS_NULL,
-                M_TIME_DEV_WAS_OLD, CREATED_BY_IP_RECEIVER, NOMER, RAZDEL, MESS_TYPE, QUIT_REASON, QUIT_DATE,
-                MESS_LOG_EDITING_UTC, COLOR, NUA_TYPE, NEW_COD_X77_MESS, FIREMON_IS_FOR, FIREMON_IS_SENT,
-                FIREMON_STATUS, FIREMON_ALARM, DATAWORD, CANAL_NUMBER, CANALNUMBER_PER, GSM_SIG_LVL, POWER_LEVEL,
-                USERID, OPERID, F_18_ZORVANEDNOW, TAGPOINTID32, BISLEVEL_FORRD, BYLEVEL__FORRD, GBR_NUM_ZN,
-                GR_ID__REAL_NOMER, GR_ID__REGION____, GR_ID__REGGROUPID, TYPEFOR_CLIENTFILTER)
-            values (gen_id(NEW_MESS_ID, 1), :WRITTEN, :STAMP, :STAMP, 0, 0, 1, mod(:I, 16000) + 1, mod(:I, 16) + 1, 80,
-                :REASON, iif(:REASON = 1, :WRITTEN, null), iif(:REASON = 1, :STAMP, null),
-                1, 78, 0, 0, 0, 0, 0, 3,
-                254, 0, 9, 'G9', 0, 0, 1, 0, 0, 0, 0, mod(:I, 16000) + 1, 0, 0, 0);
-            I = I + 1;
-        end
-    end)";
-
 void MakeDatabase()
 {
     ScriptedOperator ui;
@@ -58,7 +30,7 @@ void MakeDatabase()
     Measure("create the database", [&] { return CreateBenchDatabase(db); });
     Measure("store the objects", [&] { return StoreAllObjects(db); });
     Measure("place their lamps", [&] { return LoadAllReferenceData(data, state, ui); });
-    Measure("fill the journal", [&] { return bool(TryDatabase([&] { db.Execute(kFillJournal, {kJournalRows}); })); });
+    Measure("fill the journal", [&] { return FillJournal(db); });
 }
 
 void ReceiveAlarmOfEveryObject(MessageProcessor& processor)

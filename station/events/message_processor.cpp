@@ -99,6 +99,11 @@ bool CheckRepeatWindow(RepeatMap& repeats, const s_ProgramSettings& settings, co
     return repeats.RepeatWindowCheck(message.KeyForRepeats(), message.stamp, window) == RepeatVerdict::Repeated;
 }
 
+bool IsHeld(const StationState& state, char kind)
+{
+    return state.m_bSoftRestart || state.m_msgKindHold.GetByLetter(kind);
+}
+
 bool IsTelemetry(const DecodedMessage& message)
 {
     return message.gps || message.code == kMessAuxiliary;
@@ -177,8 +182,7 @@ bool MessageProcessor::ProcessNetMessage(const s_NetMess& copy)
 bool MessageProcessor::AcceptsSystemEvents() const
 {
     const StationState& state = m_context.state;
-    return state.m_bDataLoaded && !state.m_bStopped && !state.m_bStartInProgress &&
-           PassesGates(s_MessForProcessing(kMessKindSystem));
+    return state.m_bDataLoaded && !state.m_bStopped && !state.m_bStartInProgress && !IsHeld(state, kMessKindSystem);
 }
 
 void MessageProcessor::ProMes_MakeSystemEvent(SystemEventCode code, s_ObjAddr address, bool repeatMark)
@@ -273,7 +277,7 @@ qint64 MessageProcessor::EndOfWork()
 bool MessageProcessor::PassesGates(const s_MessForProcessing& message) const
 {
     const StationState& state = m_context.state;
-    if (state.m_bSoftRestart || state.m_msgKindHold.GetByLetter(message.m_chKind))
+    if (IsHeld(state, message.m_chKind))
         return false;
     if (message.m_chKind != kMessKindDevice)
         return true;

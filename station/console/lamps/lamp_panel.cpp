@@ -171,6 +171,8 @@ const CNewLampDialog::ShownLamps& CNewLampDialog::Lamps() const
         if (!object.LAMPOS || !m_context.journal.PassesGroupFilter(address) ||
             !PassesLampFilter(m_filter, data, object, timers))
             return;
+        if (*object.LAMPOS >= lamps.objects.size())
+            lamps.objects.resize(*object.LAMPOS + 1u);
         lamps.objects[*object.LAMPOS] = address;
         // The loss may be only a moment away, so every important object keeps the blinking ready.
         lamps.mayBlink = lamps.mayBlink || object.IsImportant();
@@ -185,8 +187,7 @@ const CNewLampDialog::ShownLamps& CNewLampDialog::Lamps() const
 s_ObjAddr CNewLampDialog::ObjectAt(std::optional<quint16> position) const
 {
     const auto& objects = Lamps().objects;
-    const auto found = position ? objects.find(*position) : objects.end();
-    return found != objects.end() ? found->second : s_ObjAddr{};
+    return position && *position < objects.size() ? objects[*position] : s_ObjAddr{};
 }
 
 std::optional<quint16> CNewLampDialog::PositionOf(s_ObjAddr address) const
@@ -200,7 +201,8 @@ void CNewLampDialog::UpdateCaption()
     if (m_filter == LampFilter::All)
         return setWindowTitle(QString("Объекты: %1 ").arg(m_context.data.m_Objects.m_a_ConditionsNP_size()));
     const auto texts = std::ranges::find(LampFilterTable(), m_filter, &LampFilterTexts::filter);
-    setWindowTitle(QString("Объектов: %1 (фильтр - %2)").arg(Lamps().objects.size()).arg(texts->caption));
+    const auto shown = std::ranges::count_if(Lamps().objects, std::not_fn(&s_ObjAddr::IsNull));
+    setWindowTitle(QString("Объектов: %1 (фильтр - %2)").arg(shown).arg(texts->caption));
 }
 
 void CNewLampDialog::paintEvent(QPaintEvent* event)
@@ -229,13 +231,14 @@ void CNewLampDialog::CNewLampDialog_new_PaintLamps(QPainter& painter, const QReg
 
     const int shift = m_layout.m_LDlampCornerShift;
     const int side = m_layout.m_LDlampSlotSize - 2;
-    for (const auto& [position, address] : Lamps().objects) {
-        const auto origin = CNewLampDialog_SlotOrigin(m_layout, position);
+    const std::vector<s_ObjAddr>& objects = Lamps().objects;
+    for (std::size_t position = 0; position < objects.size(); ++position) {
+        const auto origin = CNewLampDialog_SlotOrigin(m_layout, static_cast<quint16>(position));
         if (!origin || origin->y() >= height())
             break;
         const QRect lamp(*origin + QPoint(shift, shift), QSize(side, side));
         if (area.intersects(lamp.adjusted(-1, -1, 0, 0)))
-            PaintLamp(painter, lamp, address);
+            PaintLamp(painter, lamp, objects[position]);
     }
 
     // Red bars warn of lamps that the window is too small to show.

@@ -9,8 +9,8 @@
 #include <QWidget>
 
 #include <functional>
-#include <map>
 #include <optional>
+#include <vector>
 
 class MessageProcessor;
 class QMenu;
@@ -62,7 +62,7 @@ signals:
 private:
     /// The lamps that pass the filter, by position.
     struct ShownLamps {
-        std::map<quint16, s_ObjAddr> objects;
+        std::vector<s_ObjAddr> objects; ///< Up to the last lamp; an empty slot has the null address.
         QPoint farCorner;
         bool mayBlink = false;
     };
