@@ -5,6 +5,9 @@
 
 #include <QDateTime>
 
+#include <barrier>
+#include <future>
+
 namespace {
 
 // Each waits for its answer before it sends again, and one alone is slower than the station.
@@ -12,6 +15,37 @@ constexpr int kUdpSenders = 3;
 constexpr auto kUdpPatience = 500ms;
 constexpr auto kTcpPatience = 5s;
 constexpr int kMostTcpFailures = 20;
+
+TcpRounds RunDevicesOfPort(quint16 port, int first, int count, std::chrono::seconds period, int rounds,
+                           std::barrier<>& together)
+{
+    std::deque<DeviceLine> lines;
+    TcpRounds result;
+    int failures = 0;
+    const auto report = [&](int device, int round) {
+        const Stopwatch watch;
+        const int number = round * kObjectCount + first + device;
+        ++(ReportAlarm(lines[std::size_t(device)], number, kTcpPatience) ? result.acknowledged : failures);
+        result.slowestAnswer = std::max(result.slowestAnswer, watch.Seconds());
+    };
+
+    for (int device = 0; device < count && failures < kMostTcpFailures; ++device) {
+        lines.emplace_back(DeviceLine::Kind::Tcp, port);
+        report(device, 0);
+    }
+    together.arrive_and_wait();
+
+    const Stopwatch watch;
+    const auto spacing = std::chrono::microseconds(period) / count;
+    for (int turn = 0; turn < rounds * count && failures < kMostTcpFailures; ++turn) {
+        std::this_thread::sleep_until(watch.Start() + (turn + 1) * spacing);
+        report(turn % count, 1 + turn / count);
+    }
+    result.seconds = watch.Seconds();
+    // Nobody hangs up while others still report.
+    together.arrive_and_wait();
+    return result;
+}
 
 } // namespace
 
@@ -55,27 +89,19 @@ void UdpDevices::Run(const std::stop_token& stop)
 
 TcpRounds RunTcpDevices(const std::vector<quint16>& ports, int perPort, std::chrono::seconds period, int rounds)
 {
-    const int count = int(ports.size()) * perPort;
-    std::deque<DeviceLine> lines;
-    TcpRounds result;
-    int failures = 0;
-    const auto report = [&](int device, int round) {
-        const Stopwatch watch;
-        const bool accepted = ReportAlarm(lines[std::size_t(device)], round * kObjectCount + device, kTcpPatience);
-        ++(accepted ? result.acknowledged : failures);
-        result.slowestAnswer = std::max(result.slowestAnswer, watch.Seconds());
-    };
-
-    for (int device = 0; device < count && failures < kMostTcpFailures; ++device) {
-        lines.emplace_back(DeviceLine::Kind::Tcp, ports[std::size_t(device) % ports.size()]);
-        report(device, 0);
+    std::barrier together(std::ssize(ports));
+    std::vector<std::future<TcpRounds>> running;
+    for (const quint16 port : ports) {
+        const int first = int(running.size()) * perPort;
+        running.push_back(
+            std::async(std::launch::async, RunDevicesOfPort, port, first, perPort, period, rounds, std::ref(together)));
     }
-    const Stopwatch watch;
-    const auto spacing = std::chrono::microseconds(period) / count;
-    for (int turn = 0; turn < rounds * count && failures < kMostTcpFailures; ++turn) {
-        std::this_thread::sleep_until(watch.Start() + (turn + 1) * spacing);
-        report(turn % count, 1 + turn / count);
+    TcpRounds all;
+    for (auto& port : running) {
+        const TcpRounds result = port.get();
+        all.acknowledged += result.acknowledged;
+        all.seconds = std::max(all.seconds, result.seconds);
+        all.slowestAnswer = std::max(all.slowestAnswer, result.slowestAnswer);
     }
-    result.seconds = watch.Seconds();
-    return result;
+    return all;
 }

@@ -147,8 +147,8 @@ Figures MeasureConnections(const FullDatabase& database)
             JournaledOnce(journal, kPackets),
             Below("  receiver's peak memory", PeakMegabytes(receiver), 300, "%.0f MB",
                   FormatText("%.0f MB, without devices", withoutDevices)),
-            {"  a round took; slowest answer",
-             FormatText("%.1f s; %.3f s", rounds.seconds / kRounds, rounds.slowestAnswer)},
+            Below("  a round of all devices took", rounds.seconds / kRounds, 31, "%.1f s", {}),
+            {"  slowest answer", FormatText("%.3f s", rounds.slowestAnswer)},
             {"  receiver's share of one core", FormatText("%.0f %%", load)}};
 }
 
