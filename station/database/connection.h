@@ -55,13 +55,13 @@ public:
     /// All rows of a SELECT, or the one row of an EXECUTE PROCEDURE or a RETURNING clause.
     Rows Query(const QString& sql, const SqlParams& params = {});
     /// The first row, if there is one.
-    std::optional<class Row> QueryRow(const QString& sql, const SqlParams& params = {});
+    std::optional<Row> QueryRow(const QString& sql, const SqlParams& params = {});
     /// The first field of the first row; `ifNone` for NULL or no row.
     qint64 QueryInt(const QString& sql, const SqlParams& params = {}, qint64 ifNone = 0);
     /// Hands over the rows one by one without keeping them. `visit` may run other statements.
-    void ForEach(const QString& sql, const SqlParams& params, const std::function<void(const class Row&)>& visit);
+    void ForEach(const QString& sql, const SqlParams& params, const std::function<void(const Row&)>& visit);
     /// The same until `visit` returns false.
-    void ForEachWhile(const QString& sql, const SqlParams& params, const std::function<bool(const class Row&)>& visit);
+    void ForEachWhile(const QString& sql, const SqlParams& params, const std::function<bool(const Row&)>& visit);
 
     bool InTransaction() const;
 

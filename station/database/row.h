@@ -73,5 +73,4 @@ private:
     std::vector<SqlValue> m_values;
 };
 
-// Written "class Row" here and in connection.h: in a dialog, the layout function of that name hides the type.
-using Rows = std::vector<class Row>;
+using Rows = std::vector<Row>;

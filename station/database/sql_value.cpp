@@ -49,17 +49,6 @@ QString SqlPlaceholders(std::size_t count)
     return QString(",?").repeated(static_cast<int>(count)).mid(1);
 }
 
-std::vector<SqlParams> SqlInChunks(const SqlParams& values)
-{
-    std::vector<SqlParams> chunks;
-    for (const SqlValue& value : values) {
-        if (chunks.empty() || std::ssize(chunks.back()) == kMaxSqlInItems)
-            chunks.emplace_back();
-        chunks.back().push_back(value);
-    }
-    return chunks;
-}
-
 QString SqlDoubleApostrophes(QString text)
 {
     return text.replace('\'', "''");

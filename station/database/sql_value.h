@@ -52,9 +52,6 @@ private:
 
 using SqlParams = std::vector<SqlValue>;
 
-/// The most items that Firebird accepts in one IN (...).
-inline constexpr int kMaxSqlInItems = 1500;
-
 /// A text cut to the width of its column, as an over-long one is an error.
 inline QString SqlCut(const QString& text, int width)
 {
@@ -69,9 +66,6 @@ constexpr qint32 SqlMask(quint32 bits)
 
 /// "?,?,?" for `count` parameters.
 QString SqlPlaceholders(std::size_t count);
-
-/// Splits `values` into lists that each fit one IN (...).
-std::vector<SqlParams> SqlInChunks(const SqlParams& values);
 
 /// For the statements that take no parameters (DDL): the text as it may stand between apostrophes.
 QString SqlDoubleApostrophes(QString text);

@@ -15,7 +15,7 @@ constexpr int kInnerGroupOffset = 11;
 
 } // namespace
 
-std::optional<QByteArray> s_device_cmd_packet::MakeDirect(const DeviceCommand& command, const QByteArray& deviceKey)
+std::optional<QByteArray> s_device_cmd_packet::MakeDirect(const AddressedCommand& command, const QByteArray& deviceKey)
 {
     auto frame = MakeCommandFrame26({.command = command.record,
                                      .district = command.district,
@@ -29,7 +29,7 @@ std::optional<QByteArray> s_device_cmd_packet::MakeDirect(const DeviceCommand& c
     return frame;
 }
 
-std::optional<QByteArray> s_device_cmd_packet::Make(const DeviceCommand& command, const QByteArray& deviceKey,
+std::optional<QByteArray> s_device_cmd_packet::Make(const AddressedCommand& command, const QByteArray& deviceKey,
                                                     const RelayTarget& target)
 {
     if (target.relayAddress == 0 && target.objectAddress == 0)
@@ -54,7 +54,7 @@ QByteArray s_device_cmd_packet::Scramble(QByteArray record, quint8 key, quint8 s
     return record;
 }
 
-QByteArray s_device_cmd_packet::Build(const DeviceCommand& command)
+QByteArray s_device_cmd_packet::Build(const AddressedCommand& command)
 {
     const quint16 counter = m_innerCounter++;
     const auto key = quint8(command.group >> 24 ^ counter >> 8);

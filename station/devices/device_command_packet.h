@@ -5,7 +5,7 @@
 #include <optional>
 
 /// A command for the panel of a monitored object.
-struct DeviceCommand {
+struct AddressedCommand {
     QByteArray record; ///< The seven bytes that say what to do.
     quint16 district = 0;
     quint16 objectNumber = 0;
@@ -26,16 +26,16 @@ struct RelayTarget {
 class s_device_cmd_packet {
 public:
     /// The '&' form. It is the only one that the receiver program passes on.
-    std::optional<QByteArray> MakeDirect(const DeviceCommand& command, const QByteArray& deviceKey);
+    std::optional<QByteArray> MakeDirect(const AddressedCommand& command, const QByteArray& deviceKey);
     /// The relay form (0x27) when the target has an address, otherwise the direct one.
-    std::optional<QByteArray> Make(const DeviceCommand& command, const QByteArray& deviceKey,
+    std::optional<QByteArray> Make(const AddressedCommand& command, const QByteArray& deviceKey,
                                    const RelayTarget& target);
 
     /// Hides the command record; doing it again brings the record back.
     static QByteArray Scramble(QByteArray record, quint8 key, quint8 start);
 
 private:
-    QByteArray Build(const DeviceCommand& command);
+    QByteArray Build(const AddressedCommand& command);
 
     quint16 m_directCounter = 0;
     quint16 m_innerCounter = 0;

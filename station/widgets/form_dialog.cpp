@@ -22,7 +22,7 @@ void FormDialog::AddOkCancel(const QString& okCaption, const QString& cancelCapt
                              const std::vector<LayoutItem>& leading)
 {
     m_ok = MakeButton("ok", okCaption, [this] { accept(); });
-    auto* row = Row(leading);
+    auto* row = InRow(leading);
     row->addStretch(1);
     row->addWidget(m_ok);
     row->addWidget(MakeButton("cancel", cancelCaption, [this] { reject(); }));

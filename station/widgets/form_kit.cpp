@@ -209,12 +209,12 @@ void AddToLayout(QBoxLayout* layout, const LayoutItem& item, int stretch)
         layout->addStretch(1);
 }
 
-QHBoxLayout* Row(const std::vector<LayoutItem>& items)
+QHBoxLayout* InRow(const std::vector<LayoutItem>& items)
 {
     return MakeBox<QHBoxLayout>(items);
 }
 
-QVBoxLayout* Column(const std::vector<LayoutItem>& items)
+QVBoxLayout* InColumn(const std::vector<LayoutItem>& items)
 {
     return MakeBox<QVBoxLayout>(items);
 }
@@ -233,7 +233,7 @@ QFormLayout* FormRows(const std::vector<FormRow>& rows)
         if (const auto* widget = std::get_if<QWidget*>(&field))
             add(label, *widget);
         else
-            add(label, Row({field}));
+            add(label, InRow({field}));
     }
     return form;
 }

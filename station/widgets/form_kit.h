@@ -5,7 +5,7 @@
 //     m_number = new NumberField("number", 1, 255);
 //     m_name = MakeEdit("name", 300);
 //     Add(MakeGroup("Группа", FormRows({{"Номер", m_number}, {"Название", m_name}})));
-//     Add(Row({MakeButton("new", "Новый", [this] { AddTeam(); }), Stretch{}}));
+//     Add(InRow({MakeButton("new", "Новый", [this] { AddTeam(); }), Stretch{}}));
 //
 // A control gets its parent, and its place in the tab order, when its layout joins a window.
 
@@ -91,7 +91,7 @@ struct FormRow {
 };
 
 void AddToLayout(QBoxLayout* layout, const LayoutItem& item, int stretch = 0);
-QHBoxLayout* Row(const std::vector<LayoutItem>& items);
-QVBoxLayout* Column(const std::vector<LayoutItem>& items);
+QHBoxLayout* InRow(const std::vector<LayoutItem>& items);
+QVBoxLayout* InColumn(const std::vector<LayoutItem>& items);
 QFormLayout* FormRows(const std::vector<FormRow>& rows);
 QGroupBox* MakeGroup(const QString& title, QLayout* content);

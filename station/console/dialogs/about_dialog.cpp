@@ -47,20 +47,20 @@ CAboutDlg::CAboutDlg(QWidget* parent, const StationState& state) : FormDialog(pa
     shield->setFocusPolicy(Qt::TabFocus);
     shield->setIcon(DrawIcon(Icon::RedShield));
     shield->setIconSize({kPictureSide, kPictureSide});
-    Add(Row(
+    Add(InRow(
         {Stretch{}, MakePicture(Icon::Station), Stretch{}, MakePicture(Icon::Traffic), Stretch{}, shield, Stretch{}}));
     Add(MakeText("program", EditionName(state.m_edition) + "\n\n" + BuildDateText(true), Qt::AlignCenter,
                  SansFont(kNameFontPixels, QFont::Bold)));
 
     const QString workstation = WorkstationRightsListing(state.Workstation(), state.m_settings.m_OwnWsRecord.rights);
-    m_rights->setLayout(Row({MakeRights("workstationRights", workstation),
-                             MakeRights("operatorRights", OperatorRightsListing(state.m_curOperator))}));
+    m_rights->setLayout(InRow({MakeRights("workstationRights", workstation),
+                               MakeRights("operatorRights", OperatorRightsListing(state.m_curOperator))}));
     m_rights->layout()->setContentsMargins({});
     Add(m_rights);
     m_rights->hide();
 
     QPushButton* ok = MakeButton("ok", "OK", [this] { accept(); });
-    Add(Row(
+    Add(InRow(
         {MakeButton("help", "Помощь", [this] { CInfoCopyableDialog(this, ConsoleHelpText()).Run(); }), Stretch{}, ok}));
     ok->setDefault(true);
     ok->setFocus();

@@ -55,7 +55,7 @@ CScaryMemorizDialog::CScaryMemorizDialog(QWidget* parent)
     AddWarning();
     AddConfirmation();
     AddOptimizationChoice();
-    Add(Row({Stretch{}, MakeButton("cancel", "Отмена", [this] { reject(); }), Stretch{}}));
+    Add(InRow({Stretch{}, MakeButton("cancel", "Отмена", [this] { reject(); }), Stretch{}}));
     setFixedSize(kWarningWidth, layout()->totalHeightForWidth(kWarningWidth));
 }
 
@@ -63,7 +63,7 @@ void CScaryMemorizDialog::AddWarning()
 {
     QLabel* heading = MakeCentredNote("ВНИМАНИЕ!!!");
     heading->setFont(SansFont(kHeadingPixels, QFont::Bold));
-    Add(Row({MakeShield(), MakeShield(), MakeShield()}));
+    Add(InRow({MakeShield(), MakeShield(), MakeShield()}));
     Add(heading);
     for (const char* text :
          {"Сейчас будет произведена корректировка базы данных",
@@ -78,16 +78,17 @@ void CScaryMemorizDialog::AddConfirmation()
     for (std::size_t i = 0; i < m_confirmations.size(); ++i)
         m_confirmations[i] = MakeCheck(QString("confirmation%1").arg(i + 1), {});
     QPushButton* ok = MakeButton("ok", "OK", [this] { accept(); });
-    Add(MakeGroup({}, Column({MakeCentredNote("Для продолжения поставьте все галочки и нажмите ОК"),
-                              MakeCentredNote("Если вы ещё не скопировали базу, нажмите \"Отмена\""),
-                              Row({Stretch{}, m_confirmations[0], m_confirmations[1], m_confirmations[2], Stretch{}}),
-                              Row({Stretch{}, ok, Stretch{}})})));
+    Add(MakeGroup({},
+                  InColumn({MakeCentredNote("Для продолжения поставьте все галочки и нажмите ОК"),
+                            MakeCentredNote("Если вы ещё не скопировали базу, нажмите \"Отмена\""),
+                            InRow({Stretch{}, m_confirmations[0], m_confirmations[1], m_confirmations[2], Stretch{}}),
+                            InRow({Stretch{}, ok, Stretch{}})})));
     ok->setDefault(true);
 }
 
 void CScaryMemorizDialog::AddOptimizationChoice()
 {
-    QVBoxLayout* notes = Column(
+    QVBoxLayout* notes = InColumn(
         {MakeNote("Не выполнять сейчас оптимизацию. (Использовать ТОЛЬКО тогда, когда запустить программу нужно очень "
                   "СРОЧНО, а известно, что оптимизация у вас выполняется долго)."),
          MakeNote("Если вы поставили эту галочку сейчас, то позднее рекомендуется произвести оптимизацию базы"),

@@ -61,41 +61,41 @@ void Sluice_RefreshObjectQuiting(EventContext& context)
            "Не удалось обновить квитирование объектов.");
 }
 
-ObjectCommands::ObjectCommands(MessageProcessor& processor, s_ObjAddr address)
+LampCommands::LampCommands(MessageProcessor& processor, s_ObjAddr address)
     : m_processor(processor), m_context(processor.Context()), m_address(address)
 {
 }
 
-CObjectCondition* ObjectCommands::Object() const
+CObjectCondition* LampCommands::Object() const
 {
     return m_context.data.m_Objects.m_a_ConditionsNP_GetRawPtr(m_address);
 }
 
-bool ObjectCommands::IsMaintenanceAllowed() const
+bool LampCommands::IsMaintenanceAllowed() const
 {
     const ReferenceData& data = m_context.data;
     return Object() && !Object()->m_bIsArmed &&
            CZorvanNView_CheckTimeTableForAnObject_retIfCanUseReglament(data.m_Objects, m_address, data.m_a_Holidays);
 }
 
-bool ObjectCommands::CanIgnoreAlarms() const
+bool LampCommands::CanIgnoreAlarms() const
 {
     return m_context.state.m_settings.m_bOnceObjectQuiting && Object() && (Object()->ma_AZM | Object()->ma_BZM) != 0;
 }
 
-void ObjectCommands::Raise(OperatorEventCode code, const OperatorEventDetails& details) const
+void LampCommands::Raise(OperatorEventCode code, const OperatorEventDetails& details) const
 {
     if (Object())
         m_processor.ProMes_MakeOperatorEvent(code, m_address, details);
 }
 
-void ObjectCommands::StartMaintenance(std::chrono::minutes duration) const
+void LampCommands::StartMaintenance(std::chrono::minutes duration) const
 {
     if (IsMaintenanceAllowed())
         Raise(kOperMaintenanceOn, {.value = static_cast<quint16>(duration.count())});
 }
 
-void ObjectCommands::SetFire(bool on) const
+void LampCommands::SetFire(bool on) const
 {
     Raise(on ? kOperFireSet : kOperFireCleared);
     if (!on || !Object() || !m_context.outputs.notifications)
@@ -104,14 +104,14 @@ void ObjectCommands::SetFire(bool on) const
         m_context.outputs.notifications->m_a_SendWays_SendNotification(*text);
 }
 
-void ObjectCommands::RestorePeriodics(OperatorEventCode code) const
+void LampCommands::RestorePeriodics(OperatorEventCode code) const
 {
     const s_ObjTimers* timers = m_context.data.m_Objects.m_a_ObjTimers_GetRawPtr(m_address);
     if (timers && (code == kOperTestRestored ? timers->test.IsDue() : timers->protection.IsDue()))
         Raise(code);
 }
 
-void ObjectCommands::SetAlarmsIgnored(bool ignored) const
+void LampCommands::SetAlarmsIgnored(bool ignored) const
 {
     if (!Object() || Object()->m_bAlarmsIgnored == ignored || (ignored && !CanIgnoreAlarms()))
         return;
@@ -123,7 +123,7 @@ void ObjectCommands::SetAlarmsIgnored(bool ignored) const
     Raise(ignored ? kOperAlarmIgnoringOn : kOperAlarmIgnoringOff);
 }
 
-void ObjectCommands::SetHighZonesOff(const std::bitset<96>& zones) const
+void LampCommands::SetHighZonesOff(const std::bitset<96>& zones) const
 {
     if (!Object() || Object()->m_OffZones17to96 == zones)
         return;
@@ -131,7 +131,7 @@ void ObjectCommands::SetHighZonesOff(const std::bitset<96>& zones) const
     Raise(zones.count() >= before.count() ? kOperZoneSwitchedOff : kOperZoneSwitchedOn);
 }
 
-void ObjectCommands::ClearImeis() const
+void LampCommands::ClearImeis() const
 {
     if (!Object())
         return;
@@ -146,12 +146,12 @@ void ObjectCommands::ClearImeis() const
         Object()->m_CItemsList_IMEI_OF_OBJECT.clear();
 }
 
-void ObjectCommands::ClearBottomRows() const
+void LampCommands::ClearBottomRows() const
 {
     m_context.journal.SetObjectQuitedMark_Locked(m_address, true);
 }
 
-void ObjectCommands::SendToDevice(quint8 command, quint8 value) const
+void LampCommands::SendToDevice(quint8 command, quint8 value) const
 {
     if (Object() && m_context.outputs.feedback)
         m_context.outputs.feedback->CZorvanNView_SendPKPfeedback({m_address, command, value});

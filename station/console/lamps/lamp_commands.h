@@ -20,9 +20,9 @@ void Sluice_RefreshObjectQuiting(EventContext& context);
 
 /// The commands for one object. Alarms keep coming while its menu is open, so each looks at the object afresh and
 /// does nothing when it is gone or the command no longer applies.
-class ObjectCommands {
+class LampCommands {
 public:
-    ObjectCommands(MessageProcessor& processor, s_ObjAddr address);
+    LampCommands(MessageProcessor& processor, s_ObjAddr address);
 
     /// Null when the object has been deleted.
     CObjectCondition* Object() const;

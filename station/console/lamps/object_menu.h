@@ -38,5 +38,5 @@ private:
     MessageProcessor& m_processor;
     EventContext& m_context;
     s_ObjAddr m_address;
-    ObjectCommands m_commands;
+    LampCommands m_commands;
 };

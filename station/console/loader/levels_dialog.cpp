@@ -30,9 +30,9 @@ QLayout* CLevelsDiagrammDialog::MakeObjectRow()
         m_diagram->SetRepeaterOnTop(onTop);
         UpdateTexts();
     });
-    return Column(
-        {Row({QString("Номер объекта /"), m_number, QString("Раздел объекта"), m_partition, build, Stretch{}}),
-         Row({QString("на верхнем (ярком) слое графике сейчас отображается:"), m_repeaterOnTop, Stretch{}})});
+    return InColumn(
+        {InRow({QString("Номер объекта /"), m_number, QString("Раздел объекта"), m_partition, build, Stretch{}}),
+         InRow({QString("на верхнем (ярком) слое графике сейчас отображается:"), m_repeaterOnTop, Stretch{}})});
 }
 
 QLayout* CLevelsDiagrammDialog::MakeRangeRow()
@@ -43,8 +43,8 @@ QLayout* CLevelsDiagrammDialog::MakeRangeRow()
     m_next = MakeButton("next", ">>>\nследующий масштаб", [this] { StepHistory(false); });
     QPushButton* all = MakeButton("all", "<<<показать все точки>>>", [this] { ZoomToIds({}); });
     all->setMinimumHeight(m_next->sizeHint().height());
-    return Row({MakeGroup(m_source.caption, FormRows({{"ID min", m_firstId}, {"ID max", m_lastId}})),
-                MakeGroup("переходы по масштабам", Row({m_previous, all, m_next}))});
+    return InRow({MakeGroup(m_source.caption, FormRows({{"ID min", m_firstId}, {"ID max", m_lastId}})),
+                  MakeGroup("переходы по масштабам", InRow({m_previous, all, m_next}))});
 }
 
 void CLevelsDiagrammDialog::RebuildFromFields()

@@ -92,9 +92,9 @@ QLayout* CLoaderDialog::MakeControls()
     m_partition = new NumberField("partition", 0, std::numeric_limits<quint8>::max());
     m_partition->setMaxLength(3);
 
-    return Column({m_top, m_repeatFilter, m_objectFilter,
-                   Row({QString("Объект"), m_number, QString("/"), m_partition, Stretch{}}), levels,
-                   QString("(статистика - F11)"), Stretch{}});
+    return InColumn({m_top, m_repeatFilter, m_objectFilter,
+                     InRow({QString("Объект"), m_number, QString("/"), m_partition, Stretch{}}), levels,
+                     QString("(статистика - F11)"), Stretch{}});
 }
 
 void CLoaderDialog::AddMessage(const s_LoaderRowTexts& texts)

@@ -41,7 +41,7 @@ ReportPeriodPanel::Bound::Bound(const QString& name) : date(new QCalendarWidget)
 
 QGroupBox* ReportPeriodPanel::Bound::MakeFrame(const QString& caption, QWidget* button) const
 {
-    return MakeGroup({}, Column({Row({caption, Stretch{}, button, time}), date}));
+    return MakeGroup({}, InColumn({InRow({caption, Stretch{}, button, time}), date}));
 }
 
 void ReportPeriodPanel::Bound::Set(const QDateTime& moment) const
@@ -69,7 +69,7 @@ ReportPeriodPanel::ReportPeriodPanel() : m_use(MakeCheck("usePeriod", "Учес�
         frame->setEnabled(false);
         connect(m_use, &QCheckBox::toggled, frame, &QWidget::setEnabled);
     }
-    setLayout(Column({m_use, Row({begin, swap, end})}));
+    setLayout(InColumn({m_use, InRow({begin, swap, end})}));
     layout()->setContentsMargins({});
 }
 

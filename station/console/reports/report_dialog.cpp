@@ -38,9 +38,9 @@ CFlexReportNewDialog::CFlexReportNewDialog(QWidget* parent, ReportSettings& sett
     : FormDialog(parent, "flexReport", "Окно создания отчётов"), m_settings(settings), m_sources(sources),
       m_period(new ReportPeriodPanel)
 {
-    Add(Row({MakeFormatGroup(), MakeSimpleGroup()}));
-    auto* conditions = Column({MakeMessageConditions(), m_period, MakeObjectConditions()});
-    Add(MakeGroup("ГИБКИЙ ОТЧЁТ по дате и по объектам", Row({conditions, MakeJournalGroup(), MakeSmsGroup()})), 1);
+    Add(InRow({MakeFormatGroup(), MakeSimpleGroup()}));
+    auto* conditions = InColumn({MakeMessageConditions(), m_period, MakeObjectConditions()});
+    Add(MakeGroup("ГИБКИЙ ОТЧЁТ по дате и по объектам", InRow({conditions, MakeJournalGroup(), MakeSmsGroup()})), 1);
     ContentToControls();
 }
 
@@ -62,14 +62,14 @@ QGroupBox* CFlexReportNewDialog::MakeFormatGroup()
 {
     return MakeGroup(
         "Формат файла (для любых отчётов)",
-        Row({m_html, m_excel, AddFlag("useColor", "Использовать цвет", m_settings.m_bUseColor), Stretch{}}));
+        InRow({m_html, m_excel, AddFlag("useColor", "Использовать цвет", m_settings.m_bUseColor), Stretch{}}));
 }
 
 QGroupBox* CFlexReportNewDialog::MakeSimpleGroup()
 {
     return MakeGroup("ПРОСТОЙ ОТЧЁТ за последние 1...99 дней (начиная с сегодняшнего дня)",
-                     Row({"Количество дней для отчёта", AddNumber("days", kMaxDays, m_settings.m_bySimpleDays),
-                          Stretch{}, MakeReportButton("simpleReport", "Сделать ПРОСТОЙ ОТЧЁТ", ReportKind::Simple)}));
+                     InRow({"Количество дней для отчёта", AddNumber("days", kMaxDays, m_settings.m_bySimpleDays),
+                            Stretch{}, MakeReportButton("simpleReport", "Сделать ПРОСТОЙ ОТЧЁТ", ReportKind::Simple)}));
 }
 
 QLayout* CFlexReportNewDialog::MakeMessageConditions()
@@ -78,7 +78,7 @@ QLayout* CFlexReportNewDialog::MakeMessageConditions()
     auto* editFilter = MakeButton("editFilter", "Задать фильтр сообщений", [this] {
         WithContent([this] { EditMessageFilter(this, m_settings.m_MessFilter); });
     });
-    auto* column = Column({
+    auto* column = InColumn({
         AddFlag("allowOffed", "Разрешить добавлять в отчёт отключенные объекты", m_settings.m_bAllowOffedObjects),
         AddFlag("addPeriodics", "Добавить периодику (тестовые, охранные, пропадание, контроль)",
                 m_settings.m_bAddPeriodics),
@@ -86,12 +86,12 @@ QLayout* CFlexReportNewDialog::MakeMessageConditions()
         Enabling(AddFlag("onlyUser", "Вывести ТОЛЬКО сообщения с пользователем (доступ, снятие, постановка) :",
                          m_settings.m_dwOnlyWithUser),
                  {user}),
-        Indented(Row({user, "(номер пользователя)", Stretch{}})),
-        Row({Enabling(AddFlag("useFilter", {}, m_settings.m_bUseMessFilter), {editFilter}), editFilter, Stretch{}}),
+        Indented(InRow({user, "(номер пользователя)", Stretch{}})),
+        InRow({Enabling(AddFlag("useFilter", {}, m_settings.m_bUseMessFilter), {editFilter}), editFilter, Stretch{}}),
         Enabling(AddFlag("useFragment", "Вывести сообщения ОБЪЕКТОВ, в описании которых есть фрагмент текста",
                          m_settings.m_bUseDescrFragment),
                  {m_fragment}),
-        Indented(Row({m_fragment})),
+        Indented(InRow({m_fragment})),
     });
     column->setSpacing(kLineSpacing);
     return column;
@@ -106,11 +106,11 @@ QLayout* CFlexReportNewDialog::MakeObjectConditions()
     });
     auto* useNumbers = Enabling(AddFlag("useNumbers", "Учесть номер объекта", m_settings.m_ObjNumbers.m_bUse),
                                 {perObject, m_objectList, partition, panel});
-    auto* fields = Row({Column({"Номер или диапазон (пример: 1,7-10,15,20-100).", m_objectList}),
-                        Column({"Раздел (общий для всего диапазона)", partition})});
+    auto* fields = InRow({InColumn({"Номер или диапазон (пример: 1,7-10,15,20-100).", m_objectList}),
+                          InColumn({"Раздел (общий для всего диапазона)", partition})});
     fields->insertSpacing(1, kIndent);
     auto* column =
-        Column({Row({useNumbers, perObject, Stretch{}}), Indented(fields), Indented(Row({panel, Stretch{}}))});
+        InColumn({InRow({useNumbers, perObject, Stretch{}}), Indented(fields), Indented(InRow({panel, Stretch{}}))});
     column->setSpacing(kLineSpacing);
     return column;
 }
@@ -121,7 +121,7 @@ QGroupBox* CFlexReportNewDialog::MakeJournalGroup()
     auto* onlyOperator = AddFlag("onlyOperator", "Только оператор с номером:", m_settings.m_bOnlyOperator);
     return MakeGroup(
         "Колонки отчёта по объектам",
-        Column(
+        InColumn(
             {AddColumnFlags("journalColumn", m_settings.m_ColsOBJmess), Stretch{},
              MakeReportButton("objectsReport", "Сделать ОТЧЁТ по объектам", ReportKind::Flexible),
              MakeReportButton(
@@ -129,18 +129,18 @@ QGroupBox* CFlexReportNewDialog::MakeJournalGroup()
                  "ОТЧЁТ только о времени охраны\nза указанный в календаре\nпромежуток для указанного объекта",
                  ReportKind::ArmedTime),
              MakeReportButton("operatorReport", "Сделать ОТЧЁТ\nпо действиям оператора", ReportKind::OperatorActions),
-             Row({Enabling(onlyOperator, {number}), number})}));
+             InRow({Enabling(onlyOperator, {number}), number})}));
 }
 
 QGroupBox* CFlexReportNewDialog::MakeSmsGroup()
 {
     // A long name of a way must not widen the window.
     m_sendWay->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
-    return MakeGroup("Колонки отчёта по СМС",
-                     Column({AddColumnFlags("smsColumn", m_settings.m_ColsForSMS), Stretch{},
-                             "Фильтр по способу отправки:", m_sendWay,
-                             MakeReportButton("smsReport", "ОТЧЁТ по отправленным СМС", ReportKind::SentSms),
-                             MakeReportButton("smsCountReport", "КОЛИЧЕСТВО отправленных СМС", ReportKind::SmsCount)}));
+    return MakeGroup(
+        "Колонки отчёта по СМС",
+        InColumn({AddColumnFlags("smsColumn", m_settings.m_ColsForSMS), Stretch{}, "Фильтр по способу отправки:",
+                  m_sendWay, MakeReportButton("smsReport", "ОТЧЁТ по отправленным СМС", ReportKind::SentSms),
+                  MakeReportButton("smsCountReport", "КОЛИЧЕСТВО отправленных СМС", ReportKind::SmsCount)}));
 }
 
 QCheckBox* CFlexReportNewDialog::AddFlag(const QString& name, const QString& caption, bool& flag)
@@ -158,7 +158,7 @@ NumberField* CFlexReportNewDialog::AddNumber(const QString& name, int maximum, q
 
 QLayout* CFlexReportNewDialog::AddColumnFlags(const QString& name, s_RepColsList& columns)
 {
-    auto* list = Column({});
+    auto* list = InColumn({});
     list->setSpacing(kLineSpacing);
     for (s_RepCol& column : columns)
         list->addWidget(AddFlag(name + QString::number(list->count()), column.m_csCaption, column.m_bOn));

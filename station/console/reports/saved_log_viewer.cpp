@@ -33,7 +33,7 @@ CSavedLogViewDialog::CSavedLogViewDialog(QWidget* parent, const StationState& st
     m_partition->setMaxLength(2);
     m_grid->setObjectName("grid");
     m_grid->setModel(m_model);
-    m_commands->setLayout(Row(
+    m_commands->setLayout(InRow(
         {MakeWaitingButton("load", "Загрузить файл журнала (*.ws)", [this] { OnLoad(); }),
          MakeWaitingButton("report", "Гибкий отчёт", [this, &reports] { reports.FlexReport_RunDialog(this, m_rows); }),
          MakeButton("sort", "Сортировать по номеру --->", [this] { OnSortByObject(); }), m_number, m_partition,

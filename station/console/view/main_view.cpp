@@ -29,7 +29,7 @@ CZorvanNView::CZorvanNView(StationRuntime& runtime, QWidget* frame)
       m_loader(std::make_unique<CLoaderDialog>(this))
 {
     setObjectName("view");
-    setLayout(Column({m_panes}));
+    setLayout(InColumn({m_panes}));
     layout()->setContentsMargins({});
     setFocusProxy(&m_panes->TopGrid());
 

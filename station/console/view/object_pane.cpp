@@ -59,7 +59,7 @@ ObjectPane::ObjectPane(QWidget* parent)
     connect(m_text, &CRichEditVyx::Clicked, this, &ObjectPane::Clicked);
     connect(m_text, &CRichEditVyx::CallRequested, this, &ObjectPane::CallRequested);
 
-    QVBoxLayout* column = Column({m_name, m_address, m_text});
+    QVBoxLayout* column = InColumn({m_name, m_address, m_text});
     column->setContentsMargins({});
     column->setSpacing(0);
     setLayout(column);

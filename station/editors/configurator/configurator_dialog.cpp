@@ -142,11 +142,12 @@ QLayout* CPConfDialog::MakeFilters()
     QPushButton* find = MakeButton("find", "Найти", [this] { m_RefillTable(); });
     find->setDefault(true);
 
-    auto* fields = Row({Column({"Номер объекта", m_numberFilter})});
-    fields->addLayout(Column({"Адрес", m_addressFilter}), 1);
-    fields->addLayout(Column({"Глобальный поиск (разделители: пробелы, знаки препинания)", m_textFilter}), 1);
-    return Column({fields, Row({find, m_autoSearch, MakeButton("clear", "Очистить фильтр", [this] { SetFilters({}); }),
-                                Stretch{}, MakeButton("help", "Помощь", [this] { ShowInfo(this, kSearchHelp); })})});
+    auto* fields = InRow({InColumn({"Номер объекта", m_numberFilter})});
+    fields->addLayout(InColumn({"Адрес", m_addressFilter}), 1);
+    fields->addLayout(InColumn({"Глобальный поиск (разделители: пробелы, знаки препинания)", m_textFilter}), 1);
+    return InColumn(
+        {fields, InRow({find, m_autoSearch, MakeButton("clear", "Очистить фильтр", [this] { SetFilters({}); }),
+                        Stretch{}, MakeButton("help", "Помощь", [this] { ShowInfo(this, kSearchHelp); })})});
 }
 
 void CPConfDialog::MakeMenu()

@@ -36,11 +36,11 @@ CEnterFilterDialog::CEnterFilterDialog(QWidget* parent, const s_MessFilter& filt
     auto* contactId =
         MakeGroup("Contact ID", FormRows({{"фильтр кодов", m_cidCodes}, {"фильтр разделов", m_cidParts}}));
     auto* mainCodes =
-        Column({MakeCodeGroup("Тревоги", kFilterAlarms, 1), MakeCodeGroup("Неисправности", kFilterFaults, 1),
-                MakeCodeGroup("Контроль доступа", kFilterAccess, 1)});
-    auto* otherCodes = Column({MakeCodeGroup("Прочие сообщения", kFilterOther, 2), m_schedule, m_otherMessages});
-    Add(Row({mainCodes, otherCodes}));
-    Add(Row({MakeGroupButtons(), Column({MakeKindGroup(), contactId}), MakeZoneGroup()}));
+        InColumn({MakeCodeGroup("Тревоги", kFilterAlarms, 1), MakeCodeGroup("Неисправности", kFilterFaults, 1),
+                  MakeCodeGroup("Контроль доступа", kFilterAccess, 1)});
+    auto* otherCodes = InColumn({MakeCodeGroup("Прочие сообщения", kFilterOther, 2), m_schedule, m_otherMessages});
+    Add(InRow({mainCodes, otherCodes}));
+    Add(InRow({MakeGroupButtons(), InColumn({MakeKindGroup(), contactId}), MakeZoneGroup()}));
     Add(MakeCommandRows());
     LoadToControls(m_filter);
 }
@@ -70,8 +70,8 @@ QGroupBox* CEnterFilterDialog::MakeCodeGroup(const QString& title, unsigned grou
 QGroupBox* CEnterFilterDialog::MakeGroupButtons()
 {
     const auto pair = [this](const QString& name, unsigned groups) {
-        return Row({MakeSmallButton(name + "On", "+", [this, groups] { CheckGroups(groups, true); }),
-                    MakeSmallButton(name + "Off", "—", [this, groups] { CheckGroups(groups, false); })});
+        return InRow({MakeSmallButton(name + "On", "+", [this, groups] { CheckGroups(groups, true); }),
+                      MakeSmallButton(name + "Off", "—", [this, groups] { CheckGroups(groups, false); })});
     };
     return MakeGroup("Выбрать сразу", FormRows({{"все сигналы", pair("all", kFilterAllGroups)},
                                                 {"тревоги", pair("alarms", kFilterAlarms)},
@@ -83,7 +83,7 @@ QGroupBox* CEnterFilterDialog::MakeKindGroup()
 {
     for (int kind = 1; kind <= s_MessFilter::kKindCount; ++kind)
         m_kinds[kind - 1] = MakeCheck(QString("kind%1").arg(kind), QString("тип %1").arg(kind));
-    auto* column = Column({Grid(m_kinds, s_MessFilter::kKindCount), m_commonKind});
+    auto* column = InColumn({Grid(m_kinds, s_MessFilter::kKindCount), m_commonKind});
     column->setSpacing(kLineSpacing);
     return MakeGroup("Сигналы 4+2", column);
 }
@@ -92,7 +92,7 @@ QGroupBox* CEnterFilterDialog::MakeZoneGroup()
 {
     for (int zone = 1; zone <= s_MessFilter::kZoneCount; ++zone)
         m_zones[zone - 1] = MakeCheck(QString("zone%1").arg(zone), QString::number(zone));
-    return MakeGroup("Зоны", Column({m_zonesOn, Grid(m_zones, 4), m_otherZones}));
+    return MakeGroup("Зоны", InColumn({m_zonesOn, Grid(m_zones, 4), m_otherZones}));
 }
 
 QLayout* CEnterFilterDialog::MakeCommandRows()
@@ -101,13 +101,13 @@ QLayout* CEnterFilterDialog::MakeCommandRows()
         OnSave();
         accept();
     };
-    return Column(
-        {Row({MakeButton("showCurrent", "Показать текущие настройки", [this] { LoadToControls(m_filter); }),
-              MakeButton("saveToFile", "Сохранить шаблон в файл", [this] { OnSaveToFile(); }),
-              MakeButton("loadFromFile", "Загрузить шаблон из файла", [this] { OnLoadFromFile(); }), Stretch{}}),
-         Row({Stretch{}, MakeButton("save", "СОХРАНИТЬ ИЗМЕНЕНИЯ", [this] { OnSave(); }),
-              MakeButton("ok", "СОХРАНИТЬ ИЗМЕНЕНИЯ и закрыть", saveAndClose),
-              MakeButton("cancel", "Закрыть БЕЗ СОХРАНЕНИЯ изменений", [this] { reject(); })})});
+    return InColumn(
+        {InRow({MakeButton("showCurrent", "Показать текущие настройки", [this] { LoadToControls(m_filter); }),
+                MakeButton("saveToFile", "Сохранить шаблон в файл", [this] { OnSaveToFile(); }),
+                MakeButton("loadFromFile", "Загрузить шаблон из файла", [this] { OnLoadFromFile(); }), Stretch{}}),
+         InRow({Stretch{}, MakeButton("save", "СОХРАНИТЬ ИЗМЕНЕНИЯ", [this] { OnSave(); }),
+                MakeButton("ok", "СОХРАНИТЬ ИЗМЕНЕНИЯ и закрыть", saveAndClose),
+                MakeButton("cancel", "Закрыть БЕЗ СОХРАНЕНИЯ изменений", [this] { reject(); })})});
 }
 
 void CEnterFilterDialog::CheckGroups(unsigned groups, bool on)

@@ -21,13 +21,13 @@ CJournalsJoiningDialog::CJournalsJoiningDialog(QWidget* parent, quint8 workstati
     connect(m_moveSources, &QCheckBox::toggled, m_processedFolder, &QWidget::setEnabled);
 
     Add(MakeGroup("Выбранные для сляния файлы",
-                  Column({Row({m_folder, MakeButton("open", "открыть", [this] { OnChooseFiles(); })}), m_files})),
+                  InColumn({InRow({m_folder, MakeButton("open", "открыть", [this] { OnChooseFiles(); })}), m_files})),
         1);
     Add("Все файлы, в таком порядке, как они расположены в окне выше, объединить в файл, имя которого:");
     Add(FormRows({{"папка", m_targetFolder}, {"файл", m_targetName}}));
     Add(m_moveSources);
     Add(m_processedFolder);
-    Add(Row({Stretch{}, m_join, MakeButton("cancel", "Закрыть", [this] { reject(); })}));
+    Add(InRow({Stretch{}, m_join, MakeButton("cancel", "Закрыть", [this] { reject(); })}));
 }
 
 void CJournalsJoiningDialog::OnChooseFiles()

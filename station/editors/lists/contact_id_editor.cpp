@@ -57,7 +57,7 @@ CEditListDlg_POINTID_ALT::CEditListDlg_POINTID_ALT(QWidget* parent, StationState
     m_types->setFixedWidth(kTypeListWidth);
     m_types->setWordWrap(true);
     m_grid->hideColumn(kKey);
-    Add(Row({m_types, m_grid}));
+    Add(InRow({m_types, m_grid}));
     AddMenus();
     FitToColumns(kTypeListWidth);
     FillTypes();

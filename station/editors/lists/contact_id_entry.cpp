@@ -60,11 +60,11 @@ CEnterItemDlg_POINTID_ALT::CEnterItemDlg_POINTID_ALT(QWidget* parent, const Refe
     m_code->setReadOnly(mode == Mode::Edit);
     m_restoral->setEnabled(mode == Mode::New);
     SetFields(FormRows({{"Тип прибора", typeName},
-                        {"Код Contact ID", Row({m_code, m_restoral, Stretch{}})},
+                        {"Код Contact ID", InRow({m_code, m_restoral, Stretch{}})},
                         {"Цвет сообщения", m_color},
                         {"Текст сообщения", m_text},
                         {"Действие", m_action},
-                        {"", Row({m_acknowledge, m_siren, Stretch{}})}}),
+                        {"", InRow({m_acknowledge, m_siren, Stretch{}})}}),
               560);
 }
 

@@ -30,9 +30,10 @@ public:
     {
         if (person.USERNUM_FORDEV != 0)
             m_userNumber->SetValue(person.USERNUM_FORDEV);
-        SetFields(Column({FormRows({{"Имя", m_name}, {"Номер пользователя в приборе", m_userNumber}}),
-                          MakeGroup("Номера телефонов", MakePhoneRows()), MakeGroup("Сервисы", Row({m_alarmButton}))}),
-                  560);
+        SetFields(
+            InColumn({FormRows({{"Имя", m_name}, {"Номер пользователя в приборе", m_userNumber}}),
+                      MakeGroup("Номера телефонов", MakePhoneRows()), MakeGroup("Сервисы", InRow({m_alarmButton}))}),
+            560);
     }
 
 private:

@@ -44,8 +44,8 @@ public:
           m_restore("restore", data, item.onRestore)
     {
         m_zone->SetValue(item.ZONE);
-        SetFields(Column({Row({QString("Номер зоны"), m_zone, Stretch{}}), m_break.Group("при нарушении"),
-                          m_restore.Group("при восстановлении")}));
+        SetFields(InColumn({InRow({QString("Номер зоны"), m_zone, Stretch{}}), m_break.Group("при нарушении"),
+                            m_restore.Group("при восстановлении")}));
     }
 
 private:

@@ -45,7 +45,7 @@ QLayout* CEnterWatcherMess_Dialog::MakeTextRows()
     const QString placeholders = text.mid(words.size());
     m_words = MakeEdit("text", std::max(1, kMessTextLength - placeholders.size()), words);
     m_placeholders = MakeReadOnlyEdit("fixedText", placeholders);
-    auto* textRow = Row({});
+    auto* textRow = InRow({});
     textRow->addWidget(m_words, 2);
     textRow->addWidget(m_placeholders, 1);
 
@@ -54,7 +54,7 @@ QLayout* CEnterWatcherMess_Dialog::MakeTextRows()
     m_acknowledged = MakeCheck("acknowledged", {}, m_type.IS_QUIT);
     return FormRows({{"Текст", textRow},
                      {"Заводской текст", MakeReadOnlyEdit("defaultText", m_type.m_GetDefText())},
-                     {"Цвет", Row({m_color, Stretch{}})},
+                     {"Цвет", InRow({m_color, Stretch{}})},
                      {"Квитирование", m_acknowledged}});
 }
 
@@ -67,10 +67,10 @@ QGroupBox* CEnterWatcherMess_Dialog::MakeSoundGroup()
     QPushButton* choose = MakeButton("chooseSound", "выбрать файл для прикрепления", [this] { ChooseSound(); });
     const auto playStored = [this] { PlayStoredSound(); };
     const auto playNew = [this] { m_runtime.Sounds().Play(m_newSoundPath); };
-    return MakeGroup("Звук",
-                     Column({Row({m_modes[0], m_modes[1], m_modes[2], Stretch{}}),
-                             FormRows({{"Файл в базе:", MakeSoundRow(m_storedControls, "stored", playStored, m_remove)},
-                                       {"Новый файл:", MakeSoundRow(m_newControls, "new", playNew, choose)}})}));
+    return MakeGroup(
+        "Звук", InColumn({InRow({m_modes[0], m_modes[1], m_modes[2], Stretch{}}),
+                          FormRows({{"Файл в базе:", MakeSoundRow(m_storedControls, "stored", playStored, m_remove)},
+                                    {"Новый файл:", MakeSoundRow(m_newControls, "new", playNew, choose)}})}));
 }
 
 QLayout* CEnterWatcherMess_Dialog::MakeSoundRow(SoundControls& controls, const QString& name,
@@ -84,7 +84,7 @@ QLayout* CEnterWatcherMess_Dialog::MakeSoundRow(SoundControls& controls, const Q
     for (QLineEdit* field : {controls.size, controls.extension, controls.crc})
         field->setFixedWidth(kSoundFieldWidth);
     auto* row =
-        Row({"байт", controls.size, "тип", controls.extension, "CRC", controls.crc, controls.play, controls.stop});
+        InRow({"байт", controls.size, "тип", controls.extension, "CRC", controls.crc, controls.play, controls.stop});
     row->addWidget(command, 1);
     return row;
 }

@@ -51,12 +51,12 @@ CSendFeedbackMessDialog::CSendFeedbackMessDialog(QWidget* parent, const CZV3Obje
       m_currentObject(std::move(currentObject)), m_feedback(feedback)
 {
     Add(MakeHeading());
-    Add(Row({MakeCommandButton("askState", "запрос состояния", OperatorCommand::AskState),
-             MakeCommandButton("arm", "постановка", OperatorCommand::Arm),
-             MakeCommandButton("disarm", "снятие", OperatorCommand::Disarm)}));
+    Add(InRow({MakeCommandButton("askState", "запрос состояния", OperatorCommand::AskState),
+               MakeCommandButton("arm", "постановка", OperatorCommand::Arm),
+               MakeCommandButton("disarm", "снятие", OperatorCommand::Disarm)}));
     Add(MakeNumberedCommands());
     Add(MakeZones());
-    Add(Row({Stretch{}, MakeButton("help", "Справка", [this] { ShowInfo(this, kFeedbackHelp, "?"); })}));
+    Add(InRow({Stretch{}, MakeButton("help", "Справка", [this] { ShowInfo(this, kFeedbackHelp, "?"); })}));
     FillCommandButtons();
 }
 
@@ -100,12 +100,12 @@ QLayout* CSendFeedbackMessDialog::MakeHeading()
     QPushButton* refresh = MakeButton("refresh", "обновить номер (F10)", [this] { FillCommandButtons(); });
     refresh->setShortcut(Qt::Key_F10);
     QPushButton* help = MakeSmallButton("currentObjectHelp", "?", [this] { ShowInfo(this, kCurrentObjectHelp, "?"); });
-    return Column({Row({m_caption, Stretch{}, refresh, help}), m_name, m_comment});
+    return InColumn({InRow({m_caption, Stretch{}, refresh, help}), m_name, m_comment});
 }
 
 QGroupBox* CSendFeedbackMessDialog::MakeNumberedCommands()
 {
-    QHBoxLayout* row = Row({});
+    QHBoxLayout* row = InRow({});
     for (quint8 number = 1; number <= kNumberedCommands; ++number) {
         const QString caption = QString::number(number);
         QPushButton* button = MakeCommandButton("command" + caption, caption, OperatorCommand::Numbered, number);
@@ -125,8 +125,8 @@ QGroupBox* CSendFeedbackMessDialog::MakeZones()
         boxes->addWidget(m_zones.back(), 1, index, Qt::AlignHCenter);
     }
     return MakeGroup("зоны",
-                     Column({boxes, Row({MakeCommandButton("zonesOn", "включить", OperatorCommand::ZonesOn),
-                                         MakeCommandButton("zonesOff", "выключить", OperatorCommand::ZonesOff)})}));
+                     InColumn({boxes, InRow({MakeCommandButton("zonesOn", "включить", OperatorCommand::ZonesOn),
+                                             MakeCommandButton("zonesOff", "выключить", OperatorCommand::ZonesOff)})}));
 }
 
 QPushButton* CSendFeedbackMessDialog::MakeCommandButton(const QString& name, const QString& caption,

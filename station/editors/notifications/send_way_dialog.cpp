@@ -30,7 +30,7 @@ struct RadioChoice {
 template <typename Enum>
 QLayout* RadioRow(QButtonGroup* group, Enum current, std::initializer_list<RadioChoice<Enum>> choices)
 {
-    QHBoxLayout* row = Row({});
+    QHBoxLayout* row = InRow({});
     for (const auto& [name, caption, value] : choices) {
         QRadioButton* radio = MakeRadio(name, caption, value == current);
         group->addButton(radio, int(value));
@@ -128,7 +128,7 @@ QLayout* CSmsOrMailWay_Dialog::MakeGeneralRows()
     m_sendType = new QButtonGroup(this);
     QLayout* types =
         RadioRow(m_sendType, m_way.m_sendtype, {{"sms", "СМС", SendType::Sms}, {"mail", "ПОЧТА", SendType::Mail}});
-    return FormRows({{"Название", Row({m_name, m_on})}, {"Тип", types}});
+    return FormRows({{"Название", InRow({m_name, m_on})}, {"Тип", types}});
 }
 
 QGroupBox* CSmsOrMailWay_Dialog::MakeSmsGroup()
@@ -147,7 +147,7 @@ QGroupBox* CSmsOrMailWay_Dialog::MakeSmsGroup()
                           {"отправитель", m_naming},
                           {"логин", m_smsLogin},
                           {"идентификатор", m_smsPassword},
-                          {"", Row({test, m_testPhone})}});
+                          {"", InRow({test, m_testPhone})}});
     QWidget* passwordLabel = m_smsRows->labelForField(m_smsPassword);
     passwordLabel->setObjectName("smsPasswordLabel");
     passwordLabel->setMinimumWidth(passwordLabel->sizeHint().width());
@@ -177,10 +177,10 @@ QGroupBox* CSmsOrMailWay_Dialog::MakeMailGroup()
                                {"Порт сервера", m_mailPort},
                                {"Логин (адрес)", m_mailLogin},
                                {"Тема письма", m_mailSubject},
-                               {"Пароль", Row({password, Stretch{}})},
+                               {"Пароль", InRow({password, Stretch{}})},
                                {"", MakeLabel("passwordNote", "Введённый ранее пароль нельзя посмотреть, его можно "
                                                               "только ввести заново.")},
-                               {"", Row({test, m_testAddress})}}));
+                               {"", InRow({test, m_testAddress})}}));
 }
 
 void CSmsOrMailWay_Dialog::UpdateControls()

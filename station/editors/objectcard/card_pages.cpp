@@ -20,7 +20,7 @@ public:
         m_text->setReadOnly(false);
         m_text->setTabChangesFocus(true);
         m_text->setPlainText(object.DESCRIBE_);
-        setLayout(Column({m_text}));
+        setLayout(InColumn({m_text}));
     }
 
     CardCheck Store(ObjectConfig& object) const override
@@ -49,8 +49,8 @@ public:
             days->addWidget(MakeLabel({}, kDayLabels[row]), row, 0);
             days->addWidget(new CTimeTableItemView(m_schedule, DayType(row + 1)), row, 1);
         }
-        auto* column = Column({Row({QString("Расписание объекта\n(когда объект должен быть поставлен под охрану)"),
-                                    Stretch{}, MakeButton("editSchedule", "Редактор", [this] { Edit(); })})});
+        auto* column = InColumn({InRow({QString("Расписание объекта\n(когда объект должен быть поставлен под охрану)"),
+                                        Stretch{}, MakeButton("editSchedule", "Редактор", [this] { Edit(); })})});
         column->addLayout(days, 1);
         setLayout(column);
     }
@@ -83,10 +83,10 @@ public:
     {
         const QString example = "(пример: 2-6,8,9-13)";
         QLabel* reminder = MakeNote("(+ в общих настройках \"Включить у объектов чёрные списки каналов...\")");
-        setLayout(
-            Column({MakeGroup("Чёрные списки каналов V1 - V15",
-                              Column({FormRows({{"Прямой", m_direct}, {"Ретрансл.", m_relayed}}), example, reminder})),
-                    MakeGroup("Чёрный список пользователей", Column({m_users, example})), Stretch{}}));
+        setLayout(InColumn(
+            {MakeGroup("Чёрные списки каналов V1 - V15",
+                       InColumn({FormRows({{"Прямой", m_direct}, {"Ретрансл.", m_relayed}}), example, reminder})),
+             MakeGroup("Чёрный список пользователей", InColumn({m_users, example})), Stretch{}}));
     }
 
     CardCheck Store(ObjectConfig& object) const override
@@ -112,8 +112,8 @@ public:
           m_technician(MakeNumberField("technician", 1, kLastUser, object.TECHNIC_NUM))
     {
         using enum ObjectOption;
-        QLayout* options = Column({
-            Row({m_usesPartitions, m_partitions, QString("(1...16)"), Stretch{}}),
+        QLayout* options = InColumn({
+            InRow({m_usesPartitions, m_partitions, QString("(1...16)"), Stretch{}}),
             m_options.Make(CalmTampers, "calmTampers", "Игнорирование нарушения ТЕМПЕРА (автоквитирование)"),
             m_options.Make(CalmRadioBatteries, "calmBatteries",
                            "Игнорирование разряда батареи РД и брелков (автоквитирование)"),
@@ -121,15 +121,15 @@ public:
             m_options.Make(HardTest, "showTests", "Всегда показывать тестовые в Ватчере"),
             m_options.Make(DontShowOffedPeriodics, "hideOffMark",
                            "Не показывать на лампе значок отключенной периодики"),
-            Row({m_options.Make(UseTechnician, "usesTechnician", "Техник - пользователь №"), m_technician,
-                 QString("(1...32)"), Stretch{}}),
+            InRow({m_options.Make(UseTechnician, "usesTechnician", "Техник - пользователь №"), m_technician,
+                   QString("(1...32)"), Stretch{}}),
             m_options.Make(AutoOffByTest, "disarmByTest", "Автоснятие если объект был под охраной, и пришёл тестовый"),
             m_options.Make(AutoOffByAccess, "disarmByAccess",
                            "Автоснятие если  был доступ (сигнал снятия необязателен)"),
             m_options.Make(DontWaitForArmSignal, "noArmByProtection",
                            "Не ставить автоматически на охрану по Охранному сигналу"),
         });
-        setLayout(Column({MakeGroup("Дополнительные параметры", options), Stretch{}}));
+        setLayout(InColumn({MakeGroup("Дополнительные параметры", options), Stretch{}}));
     }
 
     CardCheck Store(ObjectConfig& object) const override
@@ -167,10 +167,10 @@ public:
             lastSent->setText(
                 TimeKeyToLocalVariantTime(object.FIREMON_LASTSENT_SERV_UTC).toString("yyyy.MM.dd hh:mm:ss"));
         }
-        setLayout(
-            Column({MakeGroup("Настройки", Column({m_on, QString("Широта, долгота (градусы)"), m_position,
-                                                   QString("Время последней отправки настроек в сервис"), lastSent})),
-                    Stretch{}}));
+        setLayout(InColumn(
+            {MakeGroup("Настройки", InColumn({m_on, QString("Широта, долгота (градусы)"), m_position,
+                                              QString("Время последней отправки настроек в сервис"), lastSent})),
+             Stretch{}}));
     }
 
     CardCheck Store(ObjectConfig& object) const override
@@ -203,9 +203,9 @@ public:
         texts->addWidget(m_alarmText, 1, 1);
         texts->addWidget(m_fires, 2, 0);
         texts->addWidget(m_fireText, 2, 1);
-        setLayout(
-            Column({MakeGroup("Отправка СМС в МЧС", Column({m_on, QString("Способ отправки сообщений"), m_way, texts})),
-                    Stretch{}}));
+        setLayout(InColumn(
+            {MakeGroup("Отправка СМС в МЧС", InColumn({m_on, QString("Способ отправки сообщений"), m_way, texts})),
+             Stretch{}}));
     }
 
     CardCheck Store(ObjectConfig& object) const override

@@ -33,7 +33,7 @@ IntervalsPanel::IntervalsPanel(const ObjectIntervals& intervals, const CZV3Objec
     grid->setVerticalSpacing(3);
     int column = 0;
     const auto add = [&](QWidget* heading, NumberField* field, const QString& unit) {
-        QHBoxLayout* value = Row({field, unit, Stretch{}});
+        QHBoxLayout* value = InRow({field, unit, Stretch{}});
         value->setSpacing(6);
         grid->addWidget(heading, 0, column);
         grid->addLayout(value, 1, column);

@@ -33,7 +33,7 @@ CMultiEditObj_DIALOG::CMultiEditObj_DIALOG(QWidget* parent, StationState& state)
         "Свойства объектов",
         FormRows({{"Техник для объекта", MakeSwitch("technician", UsesTechnician, "Нет", "Есть")},
                   {"Номер техника (пользователь на объекте)",
-                   Row({m_technician, MakeChoice("assignTechnician", "Назначить", [this] { AssignTechnician(); })})},
+                   InRow({m_technician, MakeChoice("assignTechnician", "Назначить", [this] { AssignTechnician(); })})},
                   {"Отправка СМС технику на телефон/почту",
                    MakeSwitch("technicianSms", NotifiesTechnician, "Убрать", "Включить")},
                   {"Должник", MakeSwitch("debtor", Debtor, "Нет", "Да")},
@@ -46,19 +46,19 @@ CMultiEditObj_DIALOG::CMultiEditObj_DIALOG(QWidget* parent, StationState& state)
     Add(MakeButton("markContactId", "Поставить в фильтре галочку \"Сообщение ContactID\"",
                    [this] { MarkContactId(); }));
     Add(Stretch{});
-    Add(Row({Stretch{}, MakeButton("ok", "Закрыть", [this] { accept(); })}));
+    Add(InRow({Stretch{}, MakeButton("ok", "Закрыть", [this] { accept(); })}));
 }
 
 QLayout* CMultiEditObj_DIALOG::MakeSwitch(const QString& name, BulkProperty property, const QString& offCaption,
                                           const QString& onCaption)
 {
-    return Row({MakeChoice(name + "Off", offCaption,
-                           [this, property] {
-                               RunBulkEdit({property, 0});
-                           }),
-                MakeChoice(name + "On", onCaption, [this, property] {
-                    RunBulkEdit({property, 1});
-                })});
+    return InRow({MakeChoice(name + "Off", offCaption,
+                             [this, property] {
+                                 RunBulkEdit({property, 0});
+                             }),
+                  MakeChoice(name + "On", onCaption, [this, property] {
+                      RunBulkEdit({property, 1});
+                  })});
 }
 
 void CMultiEditObj_DIALOG::AssignTechnician()

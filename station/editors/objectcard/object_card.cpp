@@ -90,9 +90,9 @@ CObjectEditorDialog::CObjectEditorDialog(QWidget* parent, const ObjectCardContex
         m_openingNotes << m_opening.Reason();
 
     const std::vector<QWidget*> fields = {MakeIdentityGroup(), MakeSupervisionGroup(), MakeZoneGroup()};
-    QVBoxLayout* right = Column({MakeTabs(), MakeListGroup(), MakePlaceGroup()});
+    QVBoxLayout* right = InColumn({MakeTabs(), MakeListGroup(), MakePlaceGroup()});
     right->setStretch(0, 1);
-    QHBoxLayout* halves = Row({Column({fields[0], fields[1], fields[2], Stretch{}}), right});
+    QHBoxLayout* halves = InRow({InColumn({fields[0], fields[1], fields[2], Stretch{}}), right});
     halves->setSpacing(12);
     halves->setStretch(1, 1);
     Add(halves, 1);
@@ -140,17 +140,17 @@ QGroupBox* CObjectEditorDialog::MakeIdentityGroup()
     for (QComboBox* list : {m_importance, m_deviceType, m_objectType})
         list->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
 
-    QHBoxLayout* device = Row({m_deviceType, m_jSeries, MakeHelpButton("jSeriesHelp", kJSeriesHelp)});
+    QHBoxLayout* device = InRow({m_deviceType, m_jSeries, MakeHelpButton("jSeriesHelp", kJSeriesHelp)});
     device->setStretch(0, 1);
     QHBoxLayout* marks =
-        Row({m_options.Make(ObjectOption::Debtor, "debtor", "Является должником"),
-             m_options.Make(ObjectOption::Commercial, "commercial", "Коммерческий объект"), Stretch{}});
+        InRow({m_options.Make(ObjectOption::Debtor, "debtor", "Является должником"),
+               m_options.Make(ObjectOption::Commercial, "commercial", "Коммерческий объект"), Stretch{}});
     return MakeGroup(
         "Объект",
-        FormRows({{"Объект № ", Row({m_number, QString("/"), m_partition, m_connected, Stretch{}})},
+        FormRows({{"Объект № ", InRow({m_number, QString("/"), m_partition, m_connected, Stretch{}})},
                   {"Краткое  наименов.", m_name},
                   {"Адрес объекта ", m_address},
-                  {"Важность объекта", Row({m_importance, MakeHelpButton("importanceHelp", kImportanceHelp)})},
+                  {"Важность объекта", InRow({m_importance, MakeHelpButton("importanceHelp", kImportanceHelp)})},
                   {"Охранное устройство", device},
                   {"Тип объекта", m_objectType},
                   {"Номер рабочей группы", m_group},
@@ -161,11 +161,11 @@ QGroupBox* CObjectEditorDialog::MakeSupervisionGroup()
 {
     m_intervals = new IntervalsPanel(m_record.m_Timers, Objects(), m_record.m_OldAddr);
     return MakeGroup("Контроль связи",
-                     Column({m_intervals,
-                             m_options.Make(ObjectOption::RepeatPeriodicAlarms, "repeatLosses",
-                                            "Повторять сообщения о пропадании тестовых и охранных сигналов"),
-                             m_options.Make(ObjectOption::SmsOnlyIfScheduleBroken, "smsOnlyOffSchedule",
-                                            "Отправлять любые СМС сообщения только при нарушенном расписании")}));
+                     InColumn({m_intervals,
+                               m_options.Make(ObjectOption::RepeatPeriodicAlarms, "repeatLosses",
+                                              "Повторять сообщения о пропадании тестовых и охранных сигналов"),
+                               m_options.Make(ObjectOption::SmsOnlyIfScheduleBroken, "smsOnlyOffSchedule",
+                                              "Отправлять любые СМС сообщения только при нарушенном расписании")}));
 }
 
 QGroupBox* CObjectEditorDialog::MakeZoneGroup()
@@ -175,12 +175,13 @@ QGroupBox* CObjectEditorDialog::MakeZoneGroup()
     m_entryZones = MakeEdit("entryZones", 0, ObjCond_EnterZones17Text(object));
     m_commonZones = MakeEdit("commonZones", 0, ObjCond_JoinedZonesText(object));
     m_joinedObjects = MakeEdit("joinedObjects", 0, ObjCond_JoinedObjectsText(object));
-    QFormLayout* joined =
-        FormRows({{"Общие зоны (пример: 2,3,8,9)", m_commonZones},
-                  {"Объединённые объекты", Row({m_joinedObjects, MakeHelpButton("joinedHelp", kJoinedObjectsHelp)})}});
+    QFormLayout* joined = FormRows(
+        {{"Общие зоны (пример: 2,3,8,9)", m_commonZones},
+         {"Объединённые объекты", InRow({m_joinedObjects, MakeHelpButton("joinedHelp", kJoinedObjectsHelp)})}});
     return MakeGroup(
         "Настройки зон",
-        Column({m_zones, Row({QString("Список Входных зон № 17...256 (пример: 17-20,200)"), m_entryZones}), joined}));
+        InColumn(
+            {m_zones, InRow({QString("Список Входных зон № 17...256 (пример: 17-20,200)"), m_entryZones}), joined}));
 }
 
 QTabWidget* CObjectEditorDialog::MakeTabs()
@@ -215,7 +216,7 @@ QGroupBox* CObjectEditorDialog::MakePlaceGroup()
     m_coordinates->setTextInteractionFlags(Qt::TextSelectableByMouse);
     QPushButton* request = MakeButton("requestCoordinates", "<-- Запрос координат",
                                       [this] { m_context.host.RequestCoordinates(m_record.m_OldAddr); });
-    return MakeGroup("Координаты", Row({m_coordinates, Stretch{}, request}));
+    return MakeGroup("Координаты", InRow({m_coordinates, Stretch{}, request}));
 }
 
 QLayout* CObjectEditorDialog::MakeClosingButtons()
@@ -226,13 +227,14 @@ QLayout* CObjectEditorDialog::MakeClosingButtons()
         return made;
     };
     const bool editing = m_record.m_EditorMode == ObjectCardMode::Edit;
-    return Row({button("showPicture", "Показать изображение", true, [this] { ShowPicture(); }),
-                button("attachPicture", "Прикрепить изображение", editing, [this] { AttachPicture(); }),
-                button("camera", "Камера объекта (URL)", m_editable, [this] { ShowInfo(this, kCameraHelp); }),
-                button("export", "Экспорт", editing, [this] { m_context.host.ExportObject(this, m_record.m_OldAddr); }),
-                Stretch{}, button("apply", "Применить", m_editable, [this] { Finish(Applied); }),
-                button("ok", "Применить и закрыть", m_editable, [this] { Finish(AppliedAndClosed); }),
-                button("cancel", "Отмена", true, [this] { reject(); })});
+    return InRow(
+        {button("showPicture", "Показать изображение", true, [this] { ShowPicture(); }),
+         button("attachPicture", "Прикрепить изображение", editing, [this] { AttachPicture(); }),
+         button("camera", "Камера объекта (URL)", m_editable, [this] { ShowInfo(this, kCameraHelp); }),
+         button("export", "Экспорт", editing, [this] { m_context.host.ExportObject(this, m_record.m_OldAddr); }),
+         Stretch{}, button("apply", "Применить", m_editable, [this] { Finish(Applied); }),
+         button("ok", "Применить и закрыть", m_editable, [this] { Finish(AppliedAndClosed); }),
+         button("cancel", "Отмена", true, [this] { reject(); })});
 }
 
 QPushButton* CObjectEditorDialog::MakeHelpButton(const QString& name, const QString& text)

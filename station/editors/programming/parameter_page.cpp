@@ -87,7 +87,7 @@ CUBPage::Control CUBPage::MakeTwoChoices(const s_SDT_ParamInfo& parameter)
 
     auto* pair = new QWidget;
     pair->setObjectName(parameter.name);
-    pair->setLayout(fitsInRow ? static_cast<QLayout*>(Row({clear, set, Stretch{}})) : Column({clear, set}));
+    pair->setLayout(fitsInRow ? static_cast<QLayout*>(InRow({clear, set, Stretch{}})) : InColumn({clear, set}));
     pair->layout()->setContentsMargins({});
     return {pair, [clear, set](quint64 value) { (value != 0 ? set : clear)->setChecked(true); },
             [set] { return set->isChecked(); }};

@@ -56,10 +56,10 @@ CFX2progDialog::CFX2progDialog(QWidget* parent, CPKPUsbPort& usb, OperatorInterf
     m_pageArea->setMinimumWidth(kPageWidth);
     DeletePage();
 
-    QVBoxLayout* side = Column({MakeOutcomes()});
+    QVBoxLayout* side = InColumn({MakeOutcomes()});
     side->addWidget(MakeLogs(), 1);
     Add(MakeCommands());
-    Add(Row({m_pageArea, side}), 1);
+    Add(InRow({m_pageArea, side}), 1);
     IgnoreEnter();
     resize(kWindowSize);
     m_refreshTimer.Start(kRefreshPeriod);
@@ -81,11 +81,11 @@ QWidget* CFX2progDialog::MakeCommands()
     const auto disconnect = [this] { TalkToDevice([this] { m_session.Disconnect(); }); };
 
     m_commands = new QWidget;
-    m_commands->setLayout(Row({QString("Пароль для подключения"), m_password,
-                               MakeButton("connect", "Подключиться", [this] { OnConnect(); }),
-                               MakeButton("read", "Прочитать из прибора", [this] { OnRead(); }), m_write,
-                               MakeButton("disconnect", "Отключиться", disconnect), Stretch{},
-                               MakeButton("close", "Закрыть", [this] { reject(); })}));
+    m_commands->setLayout(InRow({QString("Пароль для подключения"), m_password,
+                                 MakeButton("connect", "Подключиться", [this] { OnConnect(); }),
+                                 MakeButton("read", "Прочитать из прибора", [this] { OnRead(); }), m_write,
+                                 MakeButton("disconnect", "Отключиться", disconnect), Stretch{},
+                                 MakeButton("close", "Закрыть", [this] { reject(); })}));
     m_commands->layout()->setContentsMargins({});
     return m_commands;
 }
@@ -110,7 +110,8 @@ QGroupBox* CFX2progDialog::MakeLogs()
     auto* column = new QVBoxLayout;
     column->addWidget(m_logs[0].pane, 3);
     column->addWidget(m_logs[1].pane, 1);
-    column->addLayout(Row({m_freezeLogs, Stretch{}, MakeButton("clearLogs", "Очистить лог", [this] { ClearLogs(); })}));
+    column->addLayout(
+        InRow({m_freezeLogs, Stretch{}, MakeButton("clearLogs", "Очистить лог", [this] { ClearLogs(); })}));
     return MakeGroup("Лог USB", column);
 }
 

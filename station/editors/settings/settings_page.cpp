@@ -160,7 +160,7 @@ QComboBox* SavedPage::Watched(QComboBox* combo)
 
 QLayout* SavedPage::MakePageButtons(std::function<void()> showDefaults, const QString& defaultsCaption)
 {
-    QHBoxLayout* row = Row({m_save, Stretch{}});
+    QHBoxLayout* row = InRow({m_save, Stretch{}});
     if (showDefaults)
         row->addWidget(MakeButton("defaults", defaultsCaption, std::move(showDefaults)));
     row->addWidget(MakeButton("current", "Текущие настройки", [this] { ShowCurrent(); }));

@@ -51,8 +51,8 @@ CCommonLogDialog::CCommonLogDialog(QWidget* parent, StationRuntime& runtime)
     logs->addWidget(MakeLogButton(Log::Receiver, "receiver", "Отобразить список новых и старых объектов Zorvan3+"), 1,
                     1);
     Add(logs);
-    Add(Row({MakeButton("copy", "Скопировать в буфер обмена", [this] { CopyLog(); }),
-             MakeButton("clear", "Очистить", [this] { ClearLog(); }), m_frozen, Stretch{}}));
+    Add(InRow({MakeButton("copy", "Скопировать в буфер обмена", [this] { CopyLog(); }),
+               MakeButton("clear", "Очистить", [this] { ClearLog(); }), m_frozen, Stretch{}}));
     Add(m_text, 1);
     resize(kSize);
 }

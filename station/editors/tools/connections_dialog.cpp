@@ -65,9 +65,9 @@ CNetSpyDialog::CNetSpyDialog(QWidget* parent, RowSource source)
     : FormDialog(parent, "netSpy", "Сетевые подключения"), m_source(std::move(source)),
       m_table(new CInOutIndicatorWidgetNew), m_refresh(*this, kRefreshPeriod, [this] { Refresh(); })
 {
-    Add(Row({MakeChoice(ConnectionChoice::Authorised, "authorised", "Авторизованные"),
-             MakeChoice(ConnectionChoice::Pending, "pending", "Ждущие авторизации"),
-             MakeChoice(ConnectionChoice::All, "all", "Все"), Stretch{}}));
+    Add(InRow({MakeChoice(ConnectionChoice::Authorised, "authorised", "Авторизованные"),
+               MakeChoice(ConnectionChoice::Pending, "pending", "Ждущие авторизации"),
+               MakeChoice(ConnectionChoice::All, "all", "Все"), Stretch{}}));
     m_table->setObjectName("connections");
     auto* area = new QScrollArea;
     area->setWidgetResizable(true);

@@ -57,9 +57,9 @@ CFastFindDialog::CFastFindDialog(QWidget* parent, StationRuntime& runtime, CPCon
     m_partition->setFixedWidth(kKeySize.width());
     m_contactIdPartition->setFixedWidth(kKeySize.width());
 
-    m_contactIdRow->setLayout(Row({"раздел ContactID", m_contactIdPartition}));
+    m_contactIdRow->setLayout(InRow({"раздел ContactID", m_contactIdPartition}));
     m_contactIdRow->layout()->setContentsMargins({});
-    Add(Row({Column({"объект", m_number}), Column({"раздел", m_partition})}));
+    Add(InRow({InColumn({"объект", m_number}), InColumn({"раздел", m_partition})}));
     Add(MakeKeypad());
     Add(m_contactIdRow);
     m_contactIdRow->hide();
@@ -79,8 +79,9 @@ QLayout* CFastFindDialog::MakeKeypad()
         put(MakeKey(QString("digit") + digit, digit, [this, digit] { AppendDigit(digit); }));
     put(MakeKey("clear", "X", [this] { Clear(); }));
     put(MakeKey("filter", "Сорт.", [this] { FilterJournal(); }));
-    return Column({keypad, Row({MakeKey("show", "показать", [this] { ShowObject(); }),
-                                MakeKey("maintenance", "регламент\n(pause/break)", [this] { StartMaintenance(); })})});
+    return InColumn(
+        {keypad, InRow({MakeKey("show", "показать", [this] { ShowObject(); }),
+                        MakeKey("maintenance", "регламент\n(pause/break)", [this] { StartMaintenance(); })})});
 }
 
 bool CFastFindDialog::eventFilter(QObject* watched, QEvent* event)

@@ -32,8 +32,8 @@ CZonezMore16dialog::CZonezMore16dialog(QWidget* owner, const std::bitset<96>& zo
         m_zones.reset();
         ShowZones();
     };
-    Add(Row({MakeButton("allOn", "Включить все зоны", switchAllOn),
-             MakeButton("current", "Показать текущие настройки", [this] { ShowZones(); })}));
+    Add(InRow({MakeButton("allOn", "Включить все зоны", switchAllOn),
+               MakeButton("current", "Показать текущие настройки", [this] { ShowZones(); })}));
     AddOkCancel("СОХРАНИТЬ", "Закрыть");
     ShowZones();
     PlaceLeftOfParent(*this);

@@ -55,7 +55,8 @@ CAdjustLampDialog::CAdjustLampDialog(QWidget* panel, const s_LampLayout& layout,
         QLabel* value = m_values.emplace_back(MakeLabel(setting.name));
         value->setAlignment(Qt::AlignCenter);
         value->setFixedWidth(kValueWidth);
-        Add(Row({QString(setting.caption), Stretch{}, stepButton("Less", "−", -1), value, stepButton("More", "+", 1)}));
+        Add(InRow(
+            {QString(setting.caption), Stretch{}, stepButton("Less", "−", -1), value, stepButton("More", "+", 1)}));
     }
     Add(MakeButton("current", "Показать текущие настройки", [this, layout] { Show(layout); }));
     Add(MakeButton("defaults", "Показать настройки по умолчанию", [this] { Show({}); }));

@@ -25,7 +25,7 @@ CCommonNotebookDialog::CCommonNotebookDialog(QWidget* parent)
       m_save(MakeButton("save", "Сохранить", [this] { Save(); }))
 {
     Add(m_text, 1);
-    Add(Row({Stretch{}, m_save, MakeButton("close", "Закрыть", [this] { reject(); })}));
+    Add(InRow({Stretch{}, m_save, MakeButton("close", "Закрыть", [this] { reject(); })}));
     resize(kSize);
     Load();
     m_save->setEnabled(false);

@@ -21,6 +21,8 @@ C_GBR_Send_Dialog::C_GBR_Send_Dialog(QWidget* parent, MessageProcessor& processo
             CallResponseTeam(processor, called, address);
         }));
     }
+    if (column->isEmpty())
+        column->addWidget(MakeLabel("noTeams", "Список ГБР пуст. Его заполняют в настройках, на странице «ГБР»."));
     column->addStretch();
     list->setStyleSheet("QPushButton { text-align: left; padding: 4px 8px; }");
 

@@ -47,18 +47,18 @@ CMemoStatsDlg::CMemoStatsDlg(QWidget* parent, StationRuntime& runtime, std::func
           ShowPanelPort();
       })
 {
-    Add(FormRows({{"ОЗУ:", Row({m_memory, Stretch{}, m_memoryLoad})},
-                  {"Файл подкачки:", Row({Stretch{}, m_swapLoad})},
-                  {"Ватчер:", Row({m_journal, Stretch{}, m_journalLoad})},
-                  {"Лоадер:", Row({m_loader, Stretch{}, m_loaderLoad})},
+    Add(FormRows({{"ОЗУ:", InRow({m_memory, Stretch{}, m_memoryLoad})},
+                  {"Файл подкачки:", InRow({Stretch{}, m_swapLoad})},
+                  {"Ватчер:", InRow({m_journal, Stretch{}, m_journalLoad})},
+                  {"Лоадер:", InRow({m_loader, Stretch{}, m_loaderLoad})},
                   {"Пропадание ВПУ:", m_panelSilence},
                   {"Проп.эфира:", m_systemSilence}}));
     Add("приём с коммуникационного порта:");
     Add(m_port, 1);
-    Add(Row({Stretch{}, MakeButton("logs", "Показать окно отладочных логов", [this, showLogs = std::move(showLogs)] {
-                 hide();
-                 showLogs();
-             })}));
+    Add(InRow({Stretch{}, MakeButton("logs", "Показать окно отладочных логов", [this, showLogs = std::move(showLogs)] {
+                   hide();
+                   showLogs();
+               })}));
     resize(kSize);
 }
 

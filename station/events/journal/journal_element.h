@@ -109,10 +109,10 @@ QString JournalColumnList();
 QString QuitColumnList();
 
 /// Needs `JournalColumnList`; the other two take either list.
-CJournalElement ReadJournalElement(const class Row& row);
-Acknowledgement ReadQuitFieldsFromRecordset(const class Row& row);
+CJournalElement ReadJournalElement(const Row& row);
+Acknowledgement ReadQuitFieldsFromRecordset(const Row& row);
 /// MESS_LOG_EDITING_UTC; 0 for a row that nobody has acknowledged.
-TimeKey AcknowledgementStampOf(const class Row& row);
+TimeKey AcknowledgementStampOf(const Row& row);
 
 /// A row for a message that is not in the journal yet; the caller adds the time, the colour and the reason.
 CJournalElement MakeJournalElementFromMessage(const DecodedMessage& message);

@@ -10,7 +10,7 @@ class Row;
 Status m_a_SendWays_SaveToBase(Database& db, s_SendWaysSetts& list);
 
 /// The way of a live row of SMSWAYS_LIST; nothing for a row that holds none.
-std::optional<s_SendWay> ReadSendWayRow(const class Row& row);
+std::optional<s_SendWay> ReadSendWayRow(const Row& row);
 
 /// The ways that earlier versions kept in SMSMAILsetts.json, with every rule present. Their passwords cannot be read
 /// and must be entered again.

@@ -8,7 +8,7 @@ Cask1_DIALOG::Cask1_DIALOG(QWidget* parent) : FormDialog(parent, "clientFailure"
     Add(MakeNote("  Если  хотите поменять настройки клиента, переведите программу в режим сервера (кнопка S).\n"
                  "   Иначе просто нажмите на кнопку Выход"));
     auto* exit = MakeButton("exit", "Выход", [this] { accept(); });
-    Add(Row({MakeSmallButton("becomeServer", "S", [this] { done(kBecomeServer); }), Stretch{}, exit}));
+    Add(InRow({MakeSmallButton("becomeServer", "S", [this] { done(kBecomeServer); }), Stretch{}, exit}));
     exit->setDefault(true);
     exit->setFocus();
     setMinimumWidth(480);

@@ -31,6 +31,6 @@ CInfoCopyableDialog::CInfoCopyableDialog(QWidget* owner, const QString& help) : 
     text->setFont(SerifFont(16));
     text->setPlainText(help);
     Add(text, 1);
-    Add(Row({Stretch{}, MakeButton("close", "Закрыть", [this] { accept(); })}));
+    Add(InRow({Stretch{}, MakeButton("close", "Закрыть", [this] { accept(); })}));
     resize(700, 460);
 }

@@ -35,7 +35,7 @@ public:
         m_bar->setObjectName("percent");
         m_bar->setRange(0, 100);
         m_caption->setWordWrap(true);
-        setLayout(Column({m_caption, m_bar, m_stop}));
+        setLayout(InColumn({m_caption, m_bar, m_stop}));
     }
 
     void Display(const s_ProgressDialogParams& params)

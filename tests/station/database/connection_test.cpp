@@ -215,12 +215,4 @@ TEST(LocationTest, NamesTheServerPortAndFile)
     EXPECT_EQ(s_DBLocation::MakeClientLocation("host", 3051, " ").MakeDbName(), "");
 }
 
-TEST(SqlValueTest, LongListsAreSplitForIn)
-{
-    const auto chunks = SqlInChunks(SqlParams(3001, 7));
-    ASSERT_EQ(chunks.size(), 3u);
-    EXPECT_EQ(chunks[1].size(), 1500u);
-    EXPECT_EQ(SqlPlaceholders(chunks[2].size()), "?");
-}
-
 } // namespace

@@ -7,7 +7,7 @@
 
 namespace {
 
-const DeviceCommand kCommand{
+const AddressedCommand kCommand{
     .record = "command", .district = 2, .objectNumber = 300, .group = 0x11223344, .adminCode = 77};
 
 TEST(DeviceCommandPacket, OnlyADeviceWithTheAdministratorCodeTakesADirectPacket)

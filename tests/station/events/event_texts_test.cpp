@@ -1,7 +1,7 @@
 #include "station/events/decoder/message_texts.h"
 #include "station/events/decoder/packet_decoder.h"
 #include "station/events/texts/event_texts.h"
-#include "tests/support/events/test_station.h"
+#include "tests/support/events/processing_station.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
 #include "station/core/json.h"
-#include "tests/support/events/test_station.h"
+#include "tests/support/events/processing_station.h"
 
 #include <gmock/gmock.h>
 
@@ -52,7 +52,7 @@ TEST_F(JournalTest, KeepsTheNewestRowsAndAnnouncesEachLoadOnce)
 
 TEST_F(JournalTest, AnAcknowledgementReachesTheOtherWorkstationAndCountsOnce)
 {
-    TestStation client(*this, 2);
+    ProcessingStation client(*this, 2);
     client.state.m_curOperator.number = 9;
     Receive(kShop, kMessZoneAlarm, 1);
     Receive(kShop, kMessZoneAlarm, 2);
@@ -87,7 +87,7 @@ TEST_F(JournalTest, AWorkstationThatStartsWithASlowClockStillHasItsAcknowledgeme
     processor.Acknowledge(*rows.ItemAt(0));
 
     clock.SetWallTime(platform::UtcNow().addSecs(-3600));
-    TestStation client(*this, 2);
+    ProcessingStation client(*this, 2);
     client.journal.Reload();
     client.processor.Acknowledge(*client.journal.Rows().ItemAt(1));
     Load();
@@ -96,11 +96,11 @@ TEST_F(JournalTest, AWorkstationThatStartsWithASlowClockStillHasItsAcknowledgeme
 
 TEST_F(JournalTest, AcknowledgingNeedsTheRightsAndAWorkingDatabase)
 {
-    TestStation client(*this, 2);
+    ProcessingStation client(*this, 2);
     Receive(kShop, kMessZoneAlarm, 1);
     Load();
     const CJournalElement row = *rows.ItemAt(0);
-    const auto expectRefused = [&](TestStation& station) {
+    const auto expectRefused = [&](ProcessingStation& station) {
         EXPECT_FALSE(station.processor.CanAcknowledge(row));
         station.processor.Acknowledge(row);
     };

@@ -5,7 +5,7 @@
 #include "station/events/processing/row_queue.h"
 #include "station/objects/object_edit_request.h"
 #include "tests/support/events/panel_packets.h"
-#include "tests/support/events/test_station.h"
+#include "tests/support/events/processing_station.h"
 
 #include <gmock/gmock.h>
 
@@ -167,7 +167,7 @@ TEST_F(ProcessorTest, ALostLinkIsJournaledOnlyWhenItStaysLost)
 
 TEST_F(ProcessorTest, ClientsHearOfALostLinkWhenItIsJournaled)
 {
-    TestStation client(*this, 2);
+    ProcessingStation client(*this, 2);
     client.data.m_a_MessTypes[kMessBusError].IS_QUIT = true;
     Receive(kShop, kMessBusError, 241);
     client.TakeCopiesFrom(*this);
@@ -363,7 +363,7 @@ TEST_F(ProcessorTest, RowsOutlastALostDatabase)
 
 TEST_F(ProcessorTest, ClientsHearWhatTheirFiltersAllow)
 {
-    TestStation client(*this, 2);
+    ProcessingStation client(*this, 2);
     Receive(kShop, kMessZoneAlarm, 1);
     processor.ProcessPanelPacket(PanelZoneEvent(kShop, kMessZoneAlarm, 2));
     client.TakeCopiesFrom(*this);
@@ -385,7 +385,7 @@ TEST_F(ProcessorTest, ClientsHearWhatTheirFiltersAllow)
 
 TEST_F(ProcessorTest, AClientsCommandsReachTheServerWhole)
 {
-    TestStation client(*this, 2);
+    ProcessingStation client(*this, 2);
     client.state.m_curOperator.number = 9;
     client.processor.ProMes_MakeOperatorEvent(kOperMaintenanceOn, kShop, {.value = 90});
     client.processor.ProMes_MakeOperatorEvent(kOperZoneSwitchedOff, kShop, {.zone = 5});

@@ -6,7 +6,7 @@
 #include "station/events/texts/loader_row.h"
 #include "station/objects/reference_data.h"
 #include "tests/support/events/panel_packets.h"
-#include "tests/support/events/test_station.h"
+#include "tests/support/events/processing_station.h"
 
 #include <random>
 

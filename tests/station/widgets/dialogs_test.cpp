@@ -94,7 +94,7 @@ TEST(InPlaceEdit, CoversTheCellAndAcceptsOnEnter)
 TEST(FormDialog, CanIgnoreEnterAndEscapeButNotTheCloseBox)
 {
     FormDialog dialog(nullptr, "list", "Список");
-    dialog.Add(Row({"Имя", MakeEdit("name")}));
+    dialog.Add(InRow({"Имя", MakeEdit("name")}));
     dialog.AddOkCancel();
     dialog.IgnoreEnter();
     dialog.IgnoreEscape();

@@ -27,7 +27,7 @@ constexpr char kDialHelp[] = "Дозвон нужен для работы про
 
 QHBoxLayout* Indented(const std::vector<LayoutItem>& items)
 {
-    QHBoxLayout* row = Row(items);
+    QHBoxLayout* row = InRow(items);
     row->insertSpacing(0, kIndent);
     return row;
 }
@@ -101,9 +101,9 @@ QLayout* CEditListDlg_OBJZ_FEEDBACK::MakeSmsRow(int index)
     const QString name = QString("sms%1").arg(index + 1);
     QLineEdit* text = MakeEdit(name + "Text", kSmsLength, m_props.*kSmsTexts[index]);
     auto* fields = new QWidget;
-    fields->setLayout(
-        Row({text, MakeButton(name + "Choose", "выбрать текст SMS для команды", [this, text] { ChooseSmsText(text); }),
-             MakeSmallButton(name + "Clear", "X", [text] { text->clear(); })}));
+    fields->setLayout(InRow(
+        {text, MakeButton(name + "Choose", "выбрать текст SMS для команды", [this, text] { ChooseSmsText(text); }),
+         MakeSmallButton(name + "Clear", "X", [text] { text->clear(); })}));
     fields->layout()->setContentsMargins({});
     m_sms[index] = {MakeCheck(name, "командой по SMS", m_props.allowSms[index]), text, fields};
     return Indented({m_sms[index].used, fields});
@@ -114,19 +114,20 @@ QGroupBox* CEditListDlg_OBJZ_FEEDBACK::MakeStateGroup()
     m_armingUsers = MakeEdit("armingUsers", 0, FbckProps_UserBlackListText(m_props, FeedbackBlackList::Arming));
     return MakeGroup(
         "Запрос состояния",
-        Column({FlagBox(kFbckNoAutoStateRequest, "noStateRequest", "Запрещен запрос состояния в автоматическом режиме"),
-                MakeSmsRow(0),
-                FlagBox(kFbckArmWithConfirmation, "confirmArming",
-                        "Включен алгоритм ПОСТАНОВКИ на охрану с подтверждением"),
-                Indented({QString("Без подтверждения ставят на охрану"), m_armingUsers}),
-                Indented({QString("(пользователи - 1...32, например \"1,5,8-10,17-22\".  \"0\" =пустой список)")})}));
+        InColumn(
+            {FlagBox(kFbckNoAutoStateRequest, "noStateRequest", "Запрещен запрос состояния в автоматическом режиме"),
+             MakeSmsRow(0),
+             FlagBox(kFbckArmWithConfirmation, "confirmArming",
+                     "Включен алгоритм ПОСТАНОВКИ на охрану с подтверждением"),
+             Indented({QString("Без подтверждения ставят на охрану"), m_armingUsers}),
+             Indented({QString("(пользователи - 1...32, например \"1,5,8-10,17-22\".  \"0\" =пустой список)")})}));
 }
 
 QGroupBox* CEditListDlg_OBJZ_FEEDBACK::MakeArmingGroup()
 {
-    return MakeGroup("Постановка с пульта", Column({FlagBox(kFbckArmFromStation, "armFromStation",
-                                                            "Разрешена ПОСТАНОВКА объекта на охрану с пульта"),
-                                                    MakeSmsRow(1)}));
+    return MakeGroup("Постановка с пульта", InColumn({FlagBox(kFbckArmFromStation, "armFromStation",
+                                                              "Разрешена ПОСТАНОВКА объекта на охрану с пульта"),
+                                                      MakeSmsRow(1)}));
 }
 
 QGroupBox* CEditListDlg_OBJZ_FEEDBACK::MakeOutletsGroup()
@@ -134,10 +135,10 @@ QGroupBox* CEditListDlg_OBJZ_FEEDBACK::MakeOutletsGroup()
     m_outletsDevice = MakeSystemNumber("outletsDevice", m_props.FBCK_OBX_OUTLETS);
     return MakeGroup(
         "Управление выходами",
-        Column({FlagBox(kFbckOutletCommands, "outlets", "Разрешено управление выходами объектового прибора"),
-                Indented({FlagBox(kFbckOutletsOnObx, "outletsOnObx", "управление выходами в приборе на ОБХ,"),
-                          QString("системный №"), m_outletsDevice, Stretch{}}),
-                MakeSmsRow(2)}));
+        InColumn({FlagBox(kFbckOutletCommands, "outlets", "Разрешено управление выходами объектового прибора"),
+                  Indented({FlagBox(kFbckOutletsOnObx, "outletsOnObx", "управление выходами в приборе на ОБХ,"),
+                            QString("системный №"), m_outletsDevice, Stretch{}}),
+                  MakeSmsRow(2)}));
 }
 
 QGroupBox* CEditListDlg_OBJZ_FEEDBACK::MakeRoutesGroup(quint16 udpPort)
@@ -163,11 +164,11 @@ QGroupBox* CEditListDlg_OBJZ_FEEDBACK::MakeRoutesGroup(quint16 udpPort)
 
     return MakeGroup(
         "Каналы передачи команд",
-        Column(
-            {m_obx, Indented({m_passObxNumber, m_obxNumber, Stretch{}}), Row({can, canNumber, Stretch{}}), m_internet,
+        InColumn(
+            {m_obx, Indented({m_passObxNumber, m_obxNumber, Stretch{}}), InRow({can, canNumber, Stretch{}}), m_internet,
              Indented({m_changingIp, m_fixedIp, m_dial, MakeHelpButton("dialHelp", kDialHelp), Stretch{}}), m_receiver,
-             Row({QString("IP-адрес объекта"), m_ip, QString("UDP-порт"), port, MakeHelpButton("portHelp", kPortHelp),
-                  Stretch{}})}));
+             InRow({QString("IP-адрес объекта"), m_ip, QString("UDP-порт"), port, MakeHelpButton("portHelp", kPortHelp),
+                    Stretch{}})}));
 }
 
 void CEditListDlg_OBJZ_FEEDBACK::EnableControls()

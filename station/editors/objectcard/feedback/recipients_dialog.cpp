@@ -36,7 +36,7 @@ CEditListDlg_SMSHTTPSERV::CEditListDlg_SMSHTTPSERV(QWidget* parent, s_ObjFeedbac
 
     QLabel* note = MakeNote("При указании номера пользователя, по адресу будут пересылаться только те сообщения, "
                             "в которых этот номер пользователя есть");
-    QGroupBox* recipients = MakeGroup("Получатели", Column({grid, note, m_technician}));
+    QGroupBox* recipients = MakeGroup("Получатели", InColumn({grid, note, m_technician}));
     recipients->setEnabled(m_on->isChecked());
     connect(m_on, &QCheckBox::toggled, recipients, &QWidget::setEnabled);
 

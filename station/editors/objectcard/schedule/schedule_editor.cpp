@@ -43,7 +43,7 @@ CTimeTableEditorDialog::CTimeTableEditorDialog(QWidget* parent, const s_WeekTime
     connect(m_delay, &QScrollBar::valueChanged, this, &CTimeTableEditorDialog::ReadControls);
 
     Add(grid);
-    Add(Row({QString("Задержка на выход (мин.)"), m_delay, m_delayText, Stretch{}}));
+    Add(InRow({QString("Задержка на выход (мин.)"), m_delay, m_delayText, Stretch{}}));
     AddOkCancel("Применить (Enter)", "Отмена (Esc)");
     ReadControls();
     resize(sizeHint().expandedTo({900, 0}));

@@ -76,19 +76,19 @@ class CPropCommonSetsDialog : public RecordPage {
 public:
     explicit CPropCommonSetsDialog(const SettingsContext& context) : RecordPage(context, "common")
     {
-        QLayout* left = Column({MakeGroup("Отображение", MakeOptions(kDisplayOptions)),
-                                MakeGroup("Обработка сообщений", MakeOptions(kProcessingOptions)),
-                                MakeGroup("Звуки", MakeOptions(kSoundOptions)), MakeLossGroup(), Stretch{}});
-        QLayout* right = Column({
+        QLayout* left = InColumn({MakeGroup("Отображение", MakeOptions(kDisplayOptions)),
+                                  MakeGroup("Обработка сообщений", MakeOptions(kProcessingOptions)),
+                                  MakeGroup("Звуки", MakeOptions(kSoundOptions)), MakeLossGroup(), Stretch{}});
+        QLayout* right = InColumn({
             MakeTimersGroup(),
             MakeJournalGroup(),
             MakeReserveCopyGroup(),
             MakeGroup("Программа для звонка владельцу объекта",
-                      Row({BindText("dialProgram", &Settings::m_calltoProgrammString)})),
+                      InRow({BindText("dialProgram", &Settings::m_calltoProgrammString)})),
             new PanelPortBox(m_runtime, [this](const Settings& settings) { StoreSettings(settings); }),
             Stretch{},
         });
-        setLayout(Column({Row({left, right}), MakePageButtons([this] { ShowDefaults(); })}));
+        setLayout(InColumn({InRow({left, right}), MakePageButtons([this] { ShowDefaults(); })}));
         ShowCurrent();
         m_nextCopyTimer.Start(kNextCopyPeriod);
     }
@@ -96,7 +96,7 @@ public:
 private:
     QVBoxLayout* MakeOptions(std::span<const Option> options)
     {
-        QVBoxLayout* column = Column({});
+        QVBoxLayout* column = InColumn({});
         column->setSpacing(kOptionSpacing);
         for (const Option& option : options)
             column->addWidget(BindCheck(option.name, option.caption, option.member));
@@ -119,7 +119,7 @@ private:
             if (const auto chosen = ChooseFolderDialog(&m_sheet, platform::MapStoredPath(initialFolder())))
                 folder->setText(*chosen);
         };
-        return Row({folder, MakeSmallButton(folder->objectName() + "Browse", "...", choose)});
+        return InRow({folder, MakeSmallButton(folder->objectName() + "Browse", "...", choose)});
     }
 
     QGroupBox* MakeLossGroup()
@@ -128,14 +128,16 @@ private:
             BindNumber("panelCheckSeconds", &Settings::m_wVPUlost_whenSayFirstTO, kShortestPanelCheck);
         return MakeGroup(
             "Сообщения станции",
-            Column({m_reportSilence, Row({m_silenceSeconds, "секунд отсутствовали сообщений в эфире", Stretch{}}),
-                    MakeOptions(kLossOptions),
-                    Row({"Интервал проверки пульта", panelCheck, "30...65535 сек", Stretch{}})}));
+            InColumn({m_reportSilence, InRow({m_silenceSeconds, "секунд отсутствовали сообщений в эфире", Stretch{}}),
+                      MakeOptions(kLossOptions),
+                      InRow({"Интервал проверки пульта", panelCheck, "30...65535 сек", Stretch{}})}));
     }
 
     QGroupBox* MakeTimersGroup()
     {
-        const auto withRange = [](NumberField* field, const QString& range) { return Row({field, range, Stretch{}}); };
+        const auto withRange = [](NumberField* field, const QString& range) {
+            return InRow({field, range, Stretch{}});
+        };
         return MakeGroup(
             "Фильтр повторов и игнорирование тревожных сообщений (ИТС)",
             FormRows({
@@ -177,18 +179,19 @@ private:
                       {"Папка для файлов журнала (*.ws):", WithFolderButton(folder, Settings::GetDefaultLogFolder)}}));
         autoSave->setEnabled(!m_state.IsClient());
         return MakeGroup("Журнал событий",
-                         Column({Row({"Размер журнала событий:", size, "сообщений", Stretch{}}), autoSave}));
+                         InColumn({InRow({"Размер журнала событий:", size, "сообщений", Stretch{}}), autoSave}));
     }
 
     QGroupBox* MakeReserveCopyGroup()
     {
         QLayout* folder = WithFolderButton(BindText("copyFolder", &Settings::m_rescopy_csPathTo__),
                                            [this] { return m_state.m_settings.m_rescopy_csPathTo__; });
-        QLayout* count = Row({BindNumber("copyCount", &Settings::m_rescopy_byMaxNumOfFiles, kFewestCopies), "(3...255)",
-                              Stretch{}, MakeButton("copyNow", "Сделать копию сейчас", [this] { CopyNow(); })});
+        QLayout* count =
+            InRow({BindNumber("copyCount", &Settings::m_rescopy_byMaxNumOfFiles, kFewestCopies), "(3...255)", Stretch{},
+                   MakeButton("copyNow", "Сделать копию сейчас", [this] { CopyNow(); })});
         m_copyDetails = Panel(FormRows({{"Папка для копий:", folder}, {"Хранить копий:", count}}));
         return MakeGroup("Резервное копирование базы данных каждый час",
-                         Column({Row({m_copyOn, Stretch{}, "Следующая копия:", m_nextCopy}), m_copyDetails}));
+                         InColumn({InRow({m_copyOn, Stretch{}, "Следующая копия:", m_nextCopy}), m_copyDetails}));
     }
 
     /// Controls that are enabled together.

@@ -16,11 +16,11 @@ public:
                      settings.m_byModemPodkluchenK_comp0_PKP1 = quint8(modem->currentIndex());
              });
 
-        setLayout(Column({MakeGroup("Настройка способа отправки сообщений от Zorvan3 к объектовым приборам",
-                                    Row({"Модем для отправки подключен к", modem, Stretch{}})),
-                          MakeGroup("Канал для передачи через Интернет в случае известного IP-адреса объекта",
-                                    Column({m_direct, m_server1, m_server2})),
-                          Stretch{}, MakePageButtons()}));
+        setLayout(InColumn({MakeGroup("Настройка способа отправки сообщений от Zorvan3 к объектовым приборам",
+                                      InRow({"Модем для отправки подключен к", modem, Stretch{}})),
+                            MakeGroup("Канал для передачи через Интернет в случае известного IP-адреса объекта",
+                                      InColumn({m_direct, m_server1, m_server2})),
+                            Stretch{}, MakePageButtons()}));
         ShowCurrent();
     }
 

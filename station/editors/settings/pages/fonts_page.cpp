@@ -22,21 +22,21 @@ class CPropFontsSetsDialog : public SettingsPage {
 public:
     explicit CPropFontsSetsDialog(const SettingsContext& context) : SettingsPage(context, "fonts")
     {
-        QLayout* main = Column(
+        QLayout* main = InColumn(
             {MakeFontButton("descriptionFont", "Выбор шрифта для окон Описания объекта, Краткого описания, Адреса",
                             StationFont::ObjectDescription),
              MakeFontButton("journalFont", "Выбор шрифта Таблицы журнала событий", StationFont::JournalTable),
              MakeHeightRow("journalHeight", "Назначить высоту клеток Таблицы журнала событий (в пикселах)",
                            StationTable::Journal)});
         QLayout* configurator =
-            Column({MakeFontButton("configuratorFont", "Выбор шрифта для Окна описания объекта",
-                                   StationFont::ConfiguratorDescription),
-                    MakeFontButton("objectsFont", "Выбор шрифта для Таблицы объектов", StationFont::ObjectsTable),
-                    MakeHeightRow("objectsHeight", "Назначить высоту клеток Таблицы объектов (в пикселах)",
-                                  StationTable::Objects)});
-        setLayout(Row({Column({MakeGroup("Настройка вида Rizezov", main),
-                               MakeGroup("Настройка вида Конфигуратора и Окна поиска", configurator), Stretch{}}),
-                       Stretch{}}));
+            InColumn({MakeFontButton("configuratorFont", "Выбор шрифта для Окна описания объекта",
+                                     StationFont::ConfiguratorDescription),
+                      MakeFontButton("objectsFont", "Выбор шрифта для Таблицы объектов", StationFont::ObjectsTable),
+                      MakeHeightRow("objectsHeight", "Назначить высоту клеток Таблицы объектов (в пикселах)",
+                                    StationTable::Objects)});
+        setLayout(InRow({InColumn({MakeGroup("Настройка вида Rizezov", main),
+                                   MakeGroup("Настройка вида Конфигуратора и Окна поиска", configurator), Stretch{}}),
+                         Stretch{}}));
     }
 
 private:
@@ -59,7 +59,7 @@ private:
             m_windows.SetRowHeight(table, int(height->Clamped()));
             height->SetValue(m_windows.RowHeight(table));
         };
-        return Row({MakeButton(name + "Apply", caption, apply), height});
+        return InRow({MakeButton(name + "Apply", caption, apply), height});
     }
 };
 

@@ -40,15 +40,16 @@ public:
             m_list, &QListWidget::itemDoubleClicked, this, [this] { EditWay(); }, Qt::QueuedConnection);
         connect(m_list, &QWidget::customContextMenuRequested, this, [this](QPoint point) { OfferDefaults(point); });
 
-        QLayout* ways = Column({"(редактирование - двойной щелчок мыши)", m_list,
-                                Row({MakeButton("addWay", "Добавить способ", [this] { AddWay(); }),
-                                     MakeButton("deleteWay", "Удалить способ", [this] { DeleteWay(); }), Stretch{}})});
-        QLayout* address = Row({m_address, MakeButton("filter", "фильтр", [this] { EditFilter(); }),
-                                MakeSmallButton("help", "?", [this] { ShowHelp(); })});
+        QLayout* ways =
+            InColumn({"(редактирование - двойной щелчок мыши)", m_list,
+                      InRow({MakeButton("addWay", "Добавить способ", [this] { AddWay(); }),
+                             MakeButton("deleteWay", "Удалить способ", [this] { DeleteWay(); }), Stretch{}})});
+        QLayout* address = InRow({m_address, MakeButton("filter", "фильтр", [this] { EditFilter(); }),
+                                  MakeSmallButton("help", "?", [this] { ShowHelp(); })});
         QLayout* recipients = FormRows({{"Способ отправки SMS Технику", m_technicianWay},
                                         {"Адрес Техника (почта или телефон)", address},
                                         {"Способ отправки SMS для ГБР:", m_teamsWay}});
-        setLayout(Column(
+        setLayout(InColumn(
             {MakeGroup("Способы отправки СМС и ПОЧТЫ", ways), MakeGroup("Получатели", recipients), MakePageButtons()}));
         ShowCurrent();
     }

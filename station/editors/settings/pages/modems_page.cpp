@@ -37,10 +37,11 @@ public:
     explicit CPropModemIdentDialog(const SettingsContext& context) : RecordPage(context, "modems")
     {
         Bind([this](const Settings& settings) { Show(settings); }, [this](Settings& settings) { Read(settings); });
-        setLayout(Column({MakeModemGroup(), MakeBalanceGroup(),
-                          MakeNote("ПРИМЕЧАНИЕ. Для  просмотра лога поиска модема или лога запроса баланса нажмите F11 "
-                                   "и в появившемся окне нажмите на кнопку 'AT-команды'"),
-                          MakePageButtons()}));
+        setLayout(
+            InColumn({MakeModemGroup(), MakeBalanceGroup(),
+                      MakeNote("ПРИМЕЧАНИЕ. Для  просмотра лога поиска модема или лога запроса баланса нажмите F11 "
+                               "и в появившемся окне нажмите на кнопку 'AT-команды'"),
+                      MakePageButtons()}));
         ShowCurrent();
         ShowStatus();
         m_statusTimer.Start(kStatusPeriod);
@@ -52,9 +53,9 @@ private:
         m_signal->setObjectName("signal");
         m_signal->setTextVisible(false);
         QLayout* ports =
-            Row({m_port, MakeSmallButton("clearPort", "X", [this] { SetPort({}); }),
-                 MakeButton("takePort", "<---", [this] { SetPort(m_foundPort->text().trimmed()); }), m_foundPort,
-                 MakeButton("search", "Выбор номера COM порта, куда подключен модем", [this] { Search(); })});
+            InRow({m_port, MakeSmallButton("clearPort", "X", [this] { SetPort({}); }),
+                   MakeButton("takePort", "<---", [this] { SetPort(m_foundPort->text().trimmed()); }), m_foundPort,
+                   MakeButton("search", "Выбор номера COM порта, куда подключен модем", [this] { Search(); })});
         return MakeGroup(
             "Модем № 0 (для SMS и обратной связи)",
             FormRows({{"COM-порт", ports}, {"Уровень сигнала:", m_signal}, {"Код последней ошибки:", m_lastError}}));
@@ -67,11 +68,11 @@ private:
         return MakeGroup(
             "Баланс",
             FormRows({{"Как часто выполнять автозапрос баланса для модемов",
-                       Row({m_period, "(примерно в 10 часов утра)", Stretch{}})},
+                       InRow({m_period, "(примерно в 10 часов утра)", Stretch{}})},
                       {"Отправлять результат на сотовый или почту:", m_resultAddress},
                       {"Номер запроса баланса", m_ussdCode},
                       {"Запросить вручную",
-                       Row({MakeButton("askBalance", "Запросить баланс", [this] { AskBalance(); }), Stretch{}})},
+                       InRow({MakeButton("askBalance", "Запросить баланс", [this] { AskBalance(); }), Stretch{}})},
                       {{}, m_balance}}));
     }
 

@@ -30,14 +30,14 @@ public:
 
         QPushButton* addresses = MakeButton("addresses", "посмотреть IP компьютера (команда ipconfig)",
                                             [this] { ShowIpConfigConsole(&m_sheet, false); });
-        QLayout* server = Column({FormRows({{"Порт для подключения клиентов", m_listenPort}}), addresses, Stretch{}});
+        QLayout* server = InColumn({FormRows({{"Порт для подключения клиентов", m_listenPort}}), addresses, Stretch{}});
         m_serverAddress->setPlaceholderText("xxx.xxx.xxx.xxx");
-        QLayout* client = Column({Row({FormRows({{"IP сервера", m_serverAddress}, {"Порт сервера", m_serverPort}}),
-                                       FormRows({{"Логин", m_login}, {"Пароль", m_password}})}),
-                                  m_editingOnly});
+        QLayout* client = InColumn({InRow({FormRows({{"IP сервера", m_serverAddress}, {"Порт сервера", m_serverPort}}),
+                                           FormRows({{"Логин", m_login}, {"Пароль", m_password}})}),
+                                    m_editingOnly});
 
-        QVBoxLayout* column = Column({Row({"Сетевой режим работы и № рабочей станции", m_workstation, Stretch{}}),
-                                      Row({MakeGroup("Сервер", server), MakeGroup("Клиент", client)})});
+        QVBoxLayout* column = InColumn({InRow({"Сетевой режим работы и № рабочей станции", m_workstation, Stretch{}}),
+                                        InRow({MakeGroup("Сервер", server), MakeGroup("Клиент", client)})});
         column->addWidget(m_tables, 1);
         column->addLayout(
             MakePageButtons([this] { ShowNetworkDefaults(); }, "Настр. по умолчанию(кроме таблицы связей)"));
@@ -50,13 +50,13 @@ private:
     {
         auto* tables = new QWidget;
         tables->setObjectName("tables");
-        tables->setLayout(Column({
+        tables->setLayout(InColumn({
             MakeGroup("Таблица связей",
-                      Column({"Строки - группы объектов, столбцы - рабочие станции. Щелчок по номеру группы включает "
-                              "её, по клетке - показывает группу на станции.",
-                              m_groups})),
+                      InColumn({"Строки - группы объектов, столбцы - рабочие станции. Щелчок по номеру группы включает "
+                                "её, по клетке - показывает группу на станции.",
+                                m_groups})),
             MakeGroup("Таблица свойств и прав рабочих станций",
-                      Column({"Двойной щелчок - изменить клетку, правая кнопка мыши - права станции.", m_rights})),
+                      InColumn({"Двойной щелчок - изменить клетку, правая кнопка мыши - права станции.", m_rights})),
         }));
         tables->layout()->setContentsMargins({});
         tables->setEnabled(m_state.IsServer());

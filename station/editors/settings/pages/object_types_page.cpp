@@ -19,10 +19,10 @@ public:
     explicit CPropObjTypesDialog(const SettingsContext& context) : SavedPage(context, "objectTypes")
     {
         m_grid->On(GridEvent::CellPressed, [this] { FollowGrid(); });
-        QHBoxLayout* row =
-            Row({m_grid, Column({"Название типа объекта", m_name, SaveButton(), m_new, m_delete,
-                                 MakeNote("\nКрасным цветом отмечены типы, назначенные объектам: их нельзя удалить"),
-                                 Stretch{}})});
+        QHBoxLayout* row = InRow(
+            {m_grid, InColumn({"Название типа объекта", m_name, SaveButton(), m_new, m_delete,
+                               MakeNote("\nКрасным цветом отмечены типы, назначенные объектам: их нельзя удалить"),
+                               Stretch{}})});
         row->setStretch(0, 3);
         row->setStretch(1, 1);
         setLayout(row);

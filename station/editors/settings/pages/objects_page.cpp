@@ -14,8 +14,8 @@ public:
             MakeButton("forceAcknowledge", "Принудительное квитирование (!!!)", [this] { AcknowledgeByForce(); });
         QLabel* note = MakeNote("Произвести принудительное квитирование всех неквитированных сообщений. Такие "
                                 "сообщения будут содержать дату квитирования, выделенную красным цветом");
-        setLayout(Column({MakeGroup("Квитирование", Column({note, Row({force, Stretch{}})})), Stretch{},
-                          MakePageButtons([this] { ShowDefaults(); })}));
+        setLayout(InColumn({MakeGroup("Квитирование", InColumn({note, InRow({force, Stretch{}})})), Stretch{},
+                            MakePageButtons([this] { ShowDefaults(); })}));
         ShowCurrent();
     }
 

@@ -32,13 +32,13 @@ public:
         Watched(m_password);
         m_grid->On(GridEvent::CellPressed, [this] { FollowGrid(); });
 
-        QVBoxLayout* list = Column({m_grid, "красным цветом отмечен оператор, открывший конфигуратор",
-                                    "зелёным цветом отмечен оператор, работающий в Ватчере"});
-        QVBoxLayout* details = Column({FormRows({{"Имя", m_name}, {"Пароль", Row({m_password, reveal})}}),
-                                       m_rightsArea = MakeRightsArea(), MakeSoundsBox(), Stretch{}});
-        setLayout(Column(
-            {Row({list, details}), Row({SaveButton(), m_new, m_delete, Stretch{},
-                                        MakeButton("current", "Текущие настройки", [this] { ShowCurrent(); })})}));
+        QVBoxLayout* list = InColumn({m_grid, "красным цветом отмечен оператор, открывший конфигуратор",
+                                      "зелёным цветом отмечен оператор, работающий в Ватчере"});
+        QVBoxLayout* details = InColumn({FormRows({{"Имя", m_name}, {"Пароль", InRow({m_password, reveal})}}),
+                                         m_rightsArea = MakeRightsArea(), MakeSoundsBox(), Stretch{}});
+        setLayout(InColumn(
+            {InRow({list, details}), InRow({SaveButton(), m_new, m_delete, Stretch{},
+                                            MakeButton("current", "Текущие настройки", [this] { ShowCurrent(); })})}));
 
         m_shown = m_state.m_configuratorOperator.number;
         Refresh();
@@ -57,26 +57,26 @@ private:
     /// Two buttons that check, among the boxes of `group`, exactly those of `all` or of `none`.
     QLayout* MakeGroupButtons(const QString& name, quint32 group, quint32 all, quint32 none)
     {
-        return Row({MakeSmallButton(name + "All", "V", [=, this] { CheckRights(group, all); }),
-                    MakeSmallButton(name + "None", "X", [=, this] { CheckRights(group, none); }), Stretch{}});
+        return InRow({MakeSmallButton(name + "All", "V", [=, this] { CheckRights(group, all); }),
+                      MakeSmallButton(name + "None", "X", [=, this] { CheckRights(group, none); }), Stretch{}});
     }
 
     QWidget* MakeRightsArea()
     {
         QBoxLayout* journal = AddRightBoxes(
-            Column({MakeGroupButtons("journal", kJournalRights, kJournalRights & ~J_viewonly, J_viewonly)}),
+            InColumn({MakeGroupButtons("journal", kJournalRights, kJournalRights & ~J_viewonly, J_viewonly)}),
             kJournalRights);
 
         QBoxLayout* configurator = AddRightBoxes(
-            Column({MakeGroupButtons("configurator", kConfiguratorRights, kConfiguratorRights, 0)}), C_come_in);
-        configurator->addWidget(MakeGroup("Объекты", AddRightBoxes(Row({}), kObjectRights)));
-        configurator->addWidget(MakeGroup("Операторы", AddRightBoxes(Row({}), kOperatorRights)));
-        configurator->addWidget(MakeGroup("Типы объектов", AddRightBoxes(Row({}), kObjectTypeRights)));
+            InColumn({MakeGroupButtons("configurator", kConfiguratorRights, kConfiguratorRights, 0)}), C_come_in);
+        configurator->addWidget(MakeGroup("Объекты", AddRightBoxes(InRow({}), kObjectRights)));
+        configurator->addWidget(MakeGroup("Операторы", AddRightBoxes(InRow({}), kOperatorRights)));
+        configurator->addWidget(MakeGroup("Типы объектов", AddRightBoxes(InRow({}), kObjectTypeRights)));
         AddRightBoxes(configurator, C_net_edit | C_GlobalFB_edit)->addStretch();
 
         auto* area = new QWidget;
-        area->setLayout(Row({MakeGroup("Журнал событий и окно объектов (лампочки)", journal),
-                             MakeGroup("Конфигуратор", configurator)}));
+        area->setLayout(InRow({MakeGroup("Журнал событий и окно объектов (лампочки)", journal),
+                               MakeGroup("Конфигуратор", configurator)}));
         area->layout()->setContentsMargins({});
         return area;
     }

@@ -34,8 +34,9 @@ PanelPortBox::PanelPortBox(StationRuntime& runtime, std::function<void(const s_P
     m_status->setFixedHeight(kStatusHeight);
     QPushButton* clock = MakeButton("setClock", "Установка текущего времени в пульт", [this] { SetPanelClock(); });
 
-    setLayout(Column(
-        {Row({MakeKindButtons(), Column({Row({m_choosePort, m_speed}), clock, m_programmer, Stretch{}})}), m_status}));
+    setLayout(InColumn(
+        {InRow({MakeKindButtons(), InColumn({InRow({m_choosePort, m_speed}), clock, m_programmer, Stretch{}})}),
+         m_status}));
     // Only the server has a control panel.
     setEnabled(runtime.State().IsServer());
     ShowChoice();
@@ -44,7 +45,7 @@ PanelPortBox::PanelPortBox(StationRuntime& runtime, std::function<void(const s_P
 
 QLayout* PanelPortBox::MakeKindButtons()
 {
-    QVBoxLayout* column = Column({});
+    QVBoxLayout* column = InColumn({});
     for (const auto& [kind, caption] : kKinds) {
         const QString text = PortKindText(kind);
         column->addWidget(m_kinds[kind] = MakeRadio(text, caption));

@@ -43,13 +43,13 @@ protected:
     /// Puts the commands beside the grid, `note` under them, and fills the grid.
     void Build(QPushButton* edit, QWidget* note = nullptr)
     {
-        QVBoxLayout* side = Column({MakeButton("new", "Новый", [this] { RunCommand([this] { Add(); }); })});
+        QVBoxLayout* side = InColumn({MakeButton("new", "Новый", [this] { RunCommand([this] { Add(); }); })});
         for (QWidget* widget : std::initializer_list<QWidget*>{edit, m_delete, note}) {
             if (widget)
                 side->addWidget(widget);
         }
         side->addStretch();
-        QHBoxLayout* row = Row({m_grid, side});
+        QHBoxLayout* row = InRow({m_grid, side});
         row->setStretch(0, 3);
         row->setStretch(1, 1);
         setLayout(row);

@@ -26,7 +26,7 @@ public:
         NumberField* companionPort = BindNumber("companionPort", &Settings::m_messageServicePort);
         companionPort->setEnabled(false);
 
-        setLayout(Column({
+        setLayout(InColumn({
             MakeGroup(
                 "IP-приёмник Кирел",
                 FormRows({{{}, m_receiverOn},
@@ -38,9 +38,9 @@ public:
                                 {"номер TCP-порта для подключения \"Личного кабинета\" к Zorvan3", m_cabinetPort},
                                 {{}, m_cabinetUnregistered}})),
             m_fireMonitoring,
-            Row({MakeGroup("Отправка сообщений в МЧС",
-                           FormRows({{{}, m_emergencyOn}, {"Номер сотового телефона", m_emergencyPhone}})),
-                 MakeGroup("Работа с программой \"АвтоКИРЕЛ\"", FormRows({{"номер TCP-порта", companionPort}}))}),
+            InRow({MakeGroup("Отправка сообщений в МЧС",
+                             FormRows({{{}, m_emergencyOn}, {"Номер сотового телефона", m_emergencyPhone}})),
+                   MakeGroup("Работа с программой \"АвтоКИРЕЛ\"", FormRows({{"номер TCP-порта", companionPort}}))}),
             Stretch{},
             MakePageButtons([this] {
                 ShowFireMonitoring();
@@ -64,7 +64,7 @@ private:
                                         {"Сервер", m_fireServer},
                                         {"Порт", m_fireServerPort}});
         return MakeGroup("\"Безопасный город\"",
-                         Row({service, MakeGroup("передаваемые в сервис параметры", parameters)}));
+                         InRow({service, MakeGroup("передаваемые в сервис параметры", parameters)}));
     }
 
     Settings Defaults() const

@@ -1,6 +1,6 @@
 #include "station/console/journal/journal_cells.h"
 #include "station/console/journal/journal_models.h"
-#include "tests/support/events/test_station.h"
+#include "tests/support/events/processing_station.h"
 #include "tests/support/widgets/widget_driver.h"
 #include "tests/support/windows/screenshot.h"
 
@@ -115,7 +115,7 @@ TEST_F(JournalGridTest, AnotherWorkstationsAcknowledgementShowsAfterTheFiltersWe
     EXPECT_EQ(model.rowCount(), 0);
     journal.Rows().SetFilterObject(kBank, false);
 
-    TestStation client(*this, 2);
+    ProcessingStation client(*this, 2);
     client.journal.safe_LoadNewWatcherMessagesFromBase();
     client.processor.Acknowledge(*client.journal.Rows().ItemAtRow(0));
     journal.safe_LoadNewWatcherMessagesFromBase();

@@ -44,7 +44,7 @@ TEST_F(LampMenusTest, AViewOnlyOperatorAndAClientWithoutTheRightCanChangeNothing
         Available(processor, kFirst),
         testing::IsSupersetOf<QString>({"clearImeis", "ignoreAlarms", "maintenance1", "restoreFault3", "askState"}));
 
-    TestStation client(*this, 2);
+    ProcessingStation client(*this, 2);
     EXPECT_THAT(Available(client.processor, kFirst), testing::Contains("armed"));
     client.state.m_settings.m_OwnWsRecord.rights.canEditBase = false;
     EXPECT_EQ(Available(client.processor, kFirst), QStringList());
@@ -148,8 +148,8 @@ TEST_F(LampMenusTest, ImeisClearedOnAClientAreForgottenByTheServer)
     ASSERT_TRUE(PollAndReloadTables(data, state, ui));
     ASSERT_EQ(Object(kFirst).m_CItemsList_IMEI_OF_OBJECT.size(), 1u);
 
-    TestStation client(*this, 2);
-    ObjectCommands(client.processor, kFirst).ClearImeis();
+    ProcessingStation client(*this, 2);
+    LampCommands(client.processor, kFirst).ClearImeis();
     ASSERT_TRUE(PollAndReloadTables(data, state, ui));
     EXPECT_TRUE(Object(kFirst).m_CItemsList_IMEI_OF_OBJECT.empty());
 }
@@ -196,7 +196,7 @@ TEST_F(LampMenusTest, AResponseTeamGetsTheCoordinatesFromTheServerOnly)
     ASSERT_EQ(StoredCodes(), std::vector{548});
     EXPECT_EQ(StoredRows()[0].teamNumber, 12);
 
-    TestStation client(*this, 2);
+    ProcessingStation client(*this, 2);
     CallResponseTeam(client.processor, 3, kFirst);
     EXPECT_TRUE(client.outputs.notifications.empty());
     EXPECT_EQ(client.outputs.copies[1].at(0).body.m_wValue8, 3);

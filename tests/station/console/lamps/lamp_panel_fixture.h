@@ -3,7 +3,7 @@
 #include "station/console/lamps/lamp_grid.h"
 #include "station/console/lamps/lamp_panel.h"
 #include "station/objects/lamps/lamp_positions.h"
-#include "tests/support/events/test_station.h"
+#include "tests/support/events/processing_station.h"
 #include "tests/support/widgets/modal_script.h"
 #include "tests/support/widgets/widget_driver.h"
 #include "tests/support/windows/screenshot.h"

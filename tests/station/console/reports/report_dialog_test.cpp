@@ -4,7 +4,7 @@
 #include "station/console/reports/report_dialog.h"
 #include "station/events/reports/report_writer.h"
 #include "station/objects/event_codes.h"
-#include "tests/support/events/test_station.h"
+#include "tests/support/events/processing_station.h"
 #include "tests/support/wait_for.h"
 #include "tests/support/widgets/modal_script.h"
 #include "tests/support/widgets/widget_driver.h"

@@ -6,7 +6,7 @@
 #include "station/events/archive/journal_archiving.h"
 #include "station/events/reports/report_writer.h"
 #include "station/objects/event_codes.h"
-#include "tests/support/events/test_station.h"
+#include "tests/support/events/processing_station.h"
 #include "tests/support/widgets/modal_script.h"
 #include "tests/support/widgets/widget_driver.h"
 #include "tests/support/windows/screenshot.h"

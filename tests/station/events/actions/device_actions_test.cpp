@@ -2,7 +2,7 @@
 #include "station/events/actions/object_matching.h"
 #include "station/events/decoder/packet_decoder.h"
 #include "station/objects/object_supervision.h"
-#include "tests/support/events/test_station.h"
+#include "tests/support/events/processing_station.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;

@@ -1,5 +1,5 @@
 #include "station/events/actions/cabinet.h"
-#include "tests/support/events/test_station.h"
+#include "tests/support/events/processing_station.h"
 
 using testing::IsEmpty;
 using testing::SizeIs;
@@ -75,7 +75,7 @@ TEST_F(Notifications, GoToThoseWhoseFiltersAndUsersMatch)
     EXPECT_EQ(AddresseesOf(contactId(131, 2)), "T123");
     EXPECT_EQ(AddresseesOf(AlarmRecord(kShop, kMessTestPeriodic)), "") << "not journaled";
 
-    TestStation client(*this, 2);
+    ProcessingStation client(*this, 2);
     client.data.m_Objects.m_a_ConditionsNP_GetRawPtr(kShop)->m_FeedBackProps = props;
     props.Set(kFbckNotificationsOn, false);
     EXPECT_EQ(AddresseesOf(AlarmRecord(kShop, kMessZoneAlarm, 3)), "");

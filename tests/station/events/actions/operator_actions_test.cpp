@@ -1,7 +1,7 @@
 #include "station/events/actions/acknowledgement_refresh.h"
 #include "station/events/actions/operator_actions.h"
 #include "station/objects/reload/reload.h"
-#include "tests/support/events/test_station.h"
+#include "tests/support/events/processing_station.h"
 
 using testing::IsEmpty;
 
@@ -22,7 +22,7 @@ protected:
 
 TEST_F(OperatorActions, StoredCommandsReachTheOtherWorkstationsAndTakeEffect)
 {
-    TestStation client(*this, 2);
+    ProcessingStation client(*this, 2);
     clock.Advance(1s);
     Command(kOperZoneSwitchedOff, {.zone = 5});
     Command(kOperZoneSwitchedOff, {.zone = 32});

@@ -14,13 +14,13 @@
 
 /// A working workstation without windows, timers or workers: a real database with its reference data loaded, the
 /// journal and the processor. Operator `kOperatorNumber` is on shift with every right.
-struct TestStation {
+struct ProcessingStation {
     static constexpr quint16 kOperatorNumber = 7;
 
     /// The server, on a new database in the test's installation folder.
-    TestStation();
+    ProcessingStation();
     /// A client with every right on the server's database. It loads the objects that have been added so far.
-    TestStation(TestStation& server, quint8 workstation);
+    ProcessingStation(ProcessingStation& server, quint8 workstation);
 
     /// Stores an object with 16 zones, as changed by `configure`, and puts it into the list.
     CObjectCondition& AddObject(s_ObjAddr address, const std::function<void(ObjectConfig&)>& configure = {},
@@ -28,7 +28,7 @@ struct TestStation {
     /// Processes `AlarmRecord(...)`.
     bool Receive(s_ObjAddr address, quint16 code, std::optional<quint8> zone = {}, std::optional<quint8> user = {});
     /// Processes, and forgets, the copies that `sender` has made for this workstation.
-    void TakeCopiesFrom(TestStation& sender);
+    void TakeCopiesFrom(ProcessingStation& sender);
 
     /// MESS_LOG, oldest first.
     std::vector<CJournalElement> StoredRows();
@@ -53,4 +53,4 @@ struct WithTestClock {
 };
 
 /// A server under a clock that only the test moves.
-class EventsTest : public testing::Test, public WithTestClock, public TestStation {};
+class EventsTest : public testing::Test, public WithTestClock, public ProcessingStation {};

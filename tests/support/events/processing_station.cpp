@@ -1,4 +1,4 @@
-#include "tests/support/events/test_station.h"
+#include "tests/support/events/processing_station.h"
 
 #include "platform/installation.h"
 #include "station/events/texts/event_texts.h"
@@ -6,7 +6,7 @@
 #include "station/objects/storage/object_rows.h"
 #include "tests/support/station/test_database.h"
 
-TestStation::TestStation()
+ProcessingStation::ProcessingStation()
 {
     EXPECT_TRUE(platform::CreateInstallationFolder());
     OpenTestDatabase(db);
@@ -14,7 +14,7 @@ TestStation::TestStation()
     state.m_messageFlow = true;
 }
 
-TestStation::TestStation(TestStation& server, quint8 workstation)
+ProcessingStation::ProcessingStation(ProcessingStation& server, quint8 workstation)
 {
     state.m_settings.SetWorkStation(workstation);
     db.Open(server.db.Location());
@@ -26,7 +26,7 @@ TestStation::TestStation(TestStation& server, quint8 workstation)
     server.outputs.clients.push_back(workstation);
 }
 
-void TestStation::Start()
+void ProcessingStation::Start()
 {
     state.m_bWorking = true;
     state.m_bStopped = false;
@@ -38,8 +38,8 @@ void TestStation::Start()
     processor.Outputs() = outputs.All();
 }
 
-CObjectCondition& TestStation::AddObject(s_ObjAddr address, const std::function<void(ObjectConfig&)>& configure,
-                                         const ObjectIntervals& intervals)
+CObjectCondition& ProcessingStation::AddObject(s_ObjAddr address, const std::function<void(ObjectConfig&)>& configure,
+                                               const ObjectIntervals& intervals)
 {
     CObjectCondition& object = *data.m_Objects.m_a_ConditionsNP_EnsureObjectToBeInArrays(address);
     object.NAME = QString("Объект %1").arg(address.NOMER);
@@ -51,18 +51,18 @@ CObjectCondition& TestStation::AddObject(s_ObjAddr address, const std::function<
     return object;
 }
 
-bool TestStation::Receive(s_ObjAddr address, quint16 code, std::optional<quint8> zone, std::optional<quint8> user)
+bool ProcessingStation::Receive(s_ObjAddr address, quint16 code, std::optional<quint8> zone, std::optional<quint8> user)
 {
     return processor.ProMes_ProcessAlarmRecord(AlarmRecord(address, code, zone, user));
 }
 
-void TestStation::TakeCopiesFrom(TestStation& sender)
+void ProcessingStation::TakeCopiesFrom(ProcessingStation& sender)
 {
     for (const s_NetMess& copy : std::exchange(sender.outputs.copies[state.Workstation()], {}))
         EXPECT_TRUE(processor.ProcessNetMessage(copy));
 }
 
-std::vector<CJournalElement> TestStation::StoredRows()
+std::vector<CJournalElement> ProcessingStation::StoredRows()
 {
     std::vector<CJournalElement> rows;
     db.ForEach(QString("select %1 from MESS_LOG order by MESSAGE_ID").arg(JournalColumnList()), {},
@@ -70,7 +70,7 @@ std::vector<CJournalElement> TestStation::StoredRows()
     return rows;
 }
 
-std::vector<int> TestStation::StoredCodes()
+std::vector<int> ProcessingStation::StoredCodes()
 {
     std::vector<int> codes;
     for (const CJournalElement& row : StoredRows())
@@ -78,7 +78,7 @@ std::vector<int> TestStation::StoredCodes()
     return codes;
 }
 
-QString TestStation::TextOf(const CJournalElement& row) const
+QString ProcessingStation::TextOf(const CJournalElement& row) const
 {
     return MakeEventTextForObject(data, state.m_settings, row, EventTextForm::Compact).text;
 }
