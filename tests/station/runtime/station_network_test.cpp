@@ -184,7 +184,8 @@ TEST_F(StationNetworkTest, ARefusedClientShowsTheReasonAndMayBecomeTheServer)
     client.ui.whileAsking = [this] { client.ui.stopAtPercent = 41; };
     client.console.becomesServer = true;
     {
-        const HurriedClock hurry(clock, 100ms);
+        // Gently: the refusal has to arrive before the operator gives up, also under a sanitizer.
+        const HurriedClock hurry(clock, 2ms);
         client.Start();
     }
     EXPECT_THAT(client.ui.progresses.front().captions,

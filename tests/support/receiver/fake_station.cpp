@@ -60,7 +60,8 @@ std::vector<int> FakeStation::Objects()
 
 bool FakeStation::AwaitAlarms(std::size_t count)
 {
-    return WaitFor([&] { return Alarms().size() >= count; });
+    // Tens of thousands take long under a sanitizer.
+    return WaitFor([&] { return Alarms().size() >= count; }, 20s + count * 2ms);
 }
 
 void FakeStation::ReadFrames()

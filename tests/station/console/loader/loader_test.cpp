@@ -25,7 +25,7 @@ protected:
             s_LoaderRowTexts line;
             line.address = {quint16(m_added % 2 + 1), 1};
             line.repeat = m_added % 4 == 3;
-            line.panelLevel = quint8(8 + m_added * m_added % 7);
+            line.panelLevel = quint8(8 + qint64{m_added} * m_added % 7);
             line.repeaterLevel = quint8(m_added % 5);
             line.arrivalTime = QTime(9, 0).addSecs(m_added).toString() + " (26.12.2026)";
             line.object = QString("%1/1").arg(line.address.NOMER);

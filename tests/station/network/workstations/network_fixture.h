@@ -63,7 +63,11 @@ public:
     void Sync(quint8 workstation)
     {
         Say(e_netcmd_ping, workstation);
-        ASSERT_EQ(Hear().command, e_netcmd_echo);
+        s_netpacket answer = Hear();
+        // A server that had long work to do has pinged us meanwhile.
+        while (answer.command == e_netcmd_ping)
+            answer = Hear();
+        ASSERT_EQ(answer.command, e_netcmd_echo);
     }
 
 private:
