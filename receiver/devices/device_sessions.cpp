@@ -3,6 +3,8 @@
 #include "platform/clock.h"
 #include "receiver/devices/packets/device_packet.h"
 
+#include <mutex>
+
 namespace {
 
 bool Matches(const s_MessSourceId& identity, const s_MessSourceId& filter)

@@ -13,7 +13,9 @@
 #include "station/widgets/look.h"
 #include "station/widgets/widget_tools.h"
 
+#include <QApplication>
 #include <QCloseEvent>
+#include <QMenu>
 #include <QScopedValueRollback>
 #include <QScreen>
 #include <QSystemTrayIcon>

@@ -8,6 +8,8 @@
 #include "station/database/connection.h"
 #include "station/objects/reload/change_list.h"
 
+#include <set>
+
 namespace {
 
 constexpr qint32 kUnusedKind = -100;
