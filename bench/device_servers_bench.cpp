@@ -1,6 +1,6 @@
 // How fast the device servers acknowledge packets, beside bare Qt echo servers, and how many devices they hold.
 
-#include "common/event_thread.h"
+#include "common/threads/event_thread.h"
 #include "platform/process.h"
 #include "receiver/codetables/cid_line.h"
 #include "receiver/devices/device_sessions.h"

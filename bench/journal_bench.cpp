@@ -1,7 +1,7 @@
 // Times the start and the work of a station with 16,000 objects and a full journal of 500,000 rows.
 
 #include "bench/full_station.h"
-#include "platform/time_zone.h"
+#include "platform/time/time_zone.h"
 #include "station/database/station_state.h"
 #include "station/events/journal/journal.h"
 #include "station/events/message_processor.h"

@@ -1,6 +1,6 @@
 #include "common/alarm_json.h"
 
-#include "common/json_fields.h"
+#include "common/text/json_fields.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "common/alarm_record.h"
 
-#include "common/byte_io.h"
+#include "common/bytes/byte_io.h"
 
 namespace {
 

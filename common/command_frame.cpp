@@ -1,8 +1,8 @@
 #include "common/command_frame.h"
 
-#include "common/aes.h"
-#include "common/byte_io.h"
-#include "common/crc16.h"
+#include "common/bytes/aes.h"
+#include "common/bytes/byte_io.h"
+#include "common/bytes/crc16.h"
 
 namespace {
 

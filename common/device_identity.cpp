@@ -1,6 +1,6 @@
 #include "common/device_identity.h"
 
-#include "common/json_fields.h"
+#include "common/text/json_fields.h"
 
 QVariantMap s_object_address::ToVariantMap(ZeroKeys zeroKeys) const
 {

@@ -1,9 +1,9 @@
 #include "common/link_envelope.h"
 
-#include "common/aes.h"
-#include "common/base64.h"
-#include "common/crc16.h"
-#include "common/json_fields.h"
+#include "common/bytes/aes.h"
+#include "common/bytes/base64.h"
+#include "common/bytes/crc16.h"
+#include "common/text/json_fields.h"
 
 #include <algorithm>
 #include <utility>

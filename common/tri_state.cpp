@@ -1,6 +1,6 @@
 #include "common/tri_state.h"
 
-#include "common/tick_timer.h"
+#include "common/threads/tick_timer.h"
 
 void s_MutexedTriState::SetLost(bool quiet)
 {

@@ -1,7 +1,7 @@
 #include "platform/instance_lock.h"
 
-#include "platform/clock.h"
-#include "platform/installation.h"
+#include "platform/storage/installation.h"
+#include "platform/time/clock.h"
 
 #include <sys/file.h>
 

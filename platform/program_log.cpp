@@ -1,7 +1,7 @@
 #include "platform/program_log.h"
 
-#include "platform/files.h"
-#include "platform/installation.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
 
 #include <QDateTime>
 #include <QFile>

@@ -1,6 +1,6 @@
 #include "platform/system_info.h"
 
-#include "platform/files.h"
+#include "platform/storage/files.h"
 
 #include <QRegularExpression>
 

@@ -6,7 +6,7 @@
 #include "bench/system/journal_watch.h"
 #include "bench/system/process_usage.h"
 #include "bench/system/site.h"
-#include "common/format_text.h"
+#include "common/text/format_text.h"
 #include "station/events/journal/journal_element.h"
 #include "station/objects/event_codes.h"
 

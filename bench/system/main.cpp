@@ -4,7 +4,7 @@
 #include "bench/system/figures.h"
 #include "bench/system/site.h"
 #include "platform/process.h"
-#include "platform/time_zone.h"
+#include "platform/time/time_zone.h"
 #include "tests/support/temp_installation.h"
 
 #include <QCoreApplication>

@@ -2,7 +2,7 @@
 
 #include "bench/full_station.h"
 #include "bench/system/devices.h"
-#include "platform/settings_store.h"
+#include "platform/storage/settings_store.h"
 #include "station/core/settings/settings_documents.h"
 #include "station/database/station_state.h"
 #include "station/objects/reference_data.h"

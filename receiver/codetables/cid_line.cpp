@@ -1,7 +1,7 @@
 #include "receiver/codetables/cid_line.h"
 
 #include "common/alarm_record.h"
-#include "common/cp1251.h"
+#include "common/text/cp1251.h"
 #include "receiver/codetables/cid_code_table.h"
 #include "receiver/codetables/native_codes.h"
 #include "receiver/settings/cid_assembly.h"

@@ -1,6 +1,6 @@
 #include "receiver/devices/device_intake.h"
 
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 #include "receiver/devices/device_sessions.h"
 #include "receiver/devices/packets/packet24.h"
 #include "receiver/devices/packets/packet28.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/tick_timer.h"
+#include "common/threads/tick_timer.h"
 #include "receiver/devices/packets/device_packet.h"
 #include "receiver/transport/shared_state.h"
 

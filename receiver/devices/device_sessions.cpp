@@ -1,6 +1,6 @@
 #include "receiver/devices/device_sessions.h"
 
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 #include "receiver/devices/packets/device_packet.h"
 
 #include <mutex>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "receiver/devices/device_intake.h"
-#include "receiver/transport/tcp_threads.h"
+#include "receiver/transport/sockets/tcp_threads.h"
 
 /// TCP device server 1..6. It follows its entry of the published settings by itself, and idles while that is off.
 /// It keeps the session table and writes what its out-queue holds to the devices. `shared` and `sessions` must outlive

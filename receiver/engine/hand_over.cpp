@@ -1,7 +1,7 @@
 #include "receiver/engine/hand_over.h"
 
-#include "common/json_fields.h"
-#include "platform/clock.h"
+#include "common/text/json_fields.h"
+#include "platform/time/clock.h"
 #include "receiver/codetables/cid_line.h"
 #include "receiver/codetables/native_codes.h"
 #include "receiver/devices/packets/packet29.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/locked_queue.h"
+#include "common/threads/locked_queue.h"
 #include "receiver/transport/objects_registry.h"
 #include "receiver/transport/repeat_filter.h"
 

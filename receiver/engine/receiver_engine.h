@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/timer.h"
+#include "platform/time/timer.h"
 #include "receiver/devices/device_sessions.h"
 #include "receiver/engine/receiver_status.h"
 #include "receiver/settings/settings.h"

@@ -5,7 +5,7 @@
 #include "receiver/links/protocol_relay.h"
 #include "receiver/links/receiver_relay.h"
 #include "receiver/links/station_link.h"
-#include "receiver/links/tool_server.h"
+#include "receiver/links/tool/tool_server.h"
 
 struct s_settings;
 

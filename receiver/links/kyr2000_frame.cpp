@@ -1,7 +1,7 @@
 #include "receiver/links/kyr2000_frame.h"
 
 #include "common/alarm_record.h"
-#include "common/byte_io.h"
+#include "common/bytes/byte_io.h"
 #include "receiver/codetables/native_codes.h"
 
 #include <numeric>

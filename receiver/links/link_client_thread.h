@@ -1,6 +1,6 @@
 #pragma once
 
-#include "receiver/transport/tcp_threads.h"
+#include "receiver/transport/sockets/tcp_threads.h"
 
 /// How long a link that is up may go on sending when the receiver exits.
 constexpr auto kExitDrainTime = 2s;

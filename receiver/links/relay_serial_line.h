@@ -1,7 +1,7 @@
 #pragma once
 
-#include "common/locked_queue.h"
-#include "common/tick_timer.h"
+#include "common/threads/locked_queue.h"
+#include "common/threads/tick_timer.h"
 #include "receiver/settings/relay_link_settings.h"
 
 #include <memory>

@@ -1,7 +1,7 @@
 #include "receiver/links/station_link.h"
 
 #include "common/alarm_json.h"
-#include "common/json_fields.h"
+#include "common/text/json_fields.h"
 #include "receiver/devices/packets/device_packet.h"
 #include "receiver/links/device_delivery.h"
 #include "receiver/transport/shared_state.h"

@@ -1,7 +1,7 @@
 #include "receiver/settings/cipher_keys.h"
 
-#include "common/aes.h"
-#include "common/cp1251.h"
+#include "common/bytes/aes.h"
+#include "common/text/cp1251.h"
 
 #include <QDebug>
 

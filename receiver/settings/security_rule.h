@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/number_ranges.h"
+#include "common/text/number_ranges.h"
 
 #include <QMap>
 #include <QUuid>

@@ -1,7 +1,7 @@
 #include "receiver/settings/settings.h"
 
-#include "platform/files.h"
-#include "platform/installation.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
 #include "receiver/settings/section_reader.h"
 
 #include <QDebug>

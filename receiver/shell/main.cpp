@@ -1,8 +1,8 @@
-#include "common/qt_texts.h"
-#include "platform/installation.h"
+#include "common/text/qt_texts.h"
 #include "platform/instance_lock.h"
 #include "platform/program_log.h"
 #include "platform/quit_signals.h"
+#include "platform/storage/installation.h"
 #include "receiver/engine/receiver_engine.h"
 #include "receiver/shell/main_window.h"
 

@@ -1,6 +1,6 @@
 #include "receiver/transport/loop_waker.h"
 
-#include "platform/timer.h"
+#include "platform/time/timer.h"
 
 #include <QAbstractEventDispatcher>
 #include <QCoreApplication>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/tick_timer.h"
+#include "common/threads/tick_timer.h"
 #include "receiver/transport/received_message.h"
 
 #include <unordered_map>

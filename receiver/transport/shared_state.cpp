@@ -1,6 +1,6 @@
 #include "receiver/transport/shared_state.h"
 
-#include "platform/installation.h"
+#include "platform/storage/installation.h"
 #include "receiver/settings/settings.h"
 
 void s_shared_state::Publish(const s_settings& settings)

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "common/byte_queue.h"
-#include "common/mutexed.h"
+#include "common/bytes/byte_queue.h"
+#include "common/threads/mutexed.h"
 #include "receiver/settings/cipher_keys.h"
 #include "receiver/settings/security_list.h"
 #include "receiver/transport/packet_queue.h"

@@ -1,6 +1,6 @@
 #include "receiver/transport/worker_thread.h"
 
-#include "common/locked_queue.h"
+#include "common/threads/locked_queue.h"
 
 CWorkerThread::CWorkerThread(QObject* parent) : QThread(parent) {}
 

@@ -1,6 +1,6 @@
 #include "station/core/comport_stat.h"
 
-#include "common/format_text.h"
+#include "common/text/format_text.h"
 
 #include <algorithm>
 

@@ -1,8 +1,8 @@
 #include "station/core/device_programmer.h"
 
-#include "platform/installation.h"
 #include "platform/instance_lock.h"
 #include "platform/process.h"
+#include "platform/storage/installation.h"
 #include "station/core/operator_interface.h"
 
 #include <mutex>

@@ -1,6 +1,6 @@
 #include "station/core/json.h"
 
-#include "common/cp1251.h"
+#include "common/text/cp1251.h"
 
 #include <json/reader.h>
 #include <json/writer.h>

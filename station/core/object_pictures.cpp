@@ -1,7 +1,7 @@
 #include "station/core/object_pictures.h"
 
-#include "platform/files.h"
-#include "platform/installation.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
 
 QString ObjectPicturePath(s_ObjAddr address, int index)
 {

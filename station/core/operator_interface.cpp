@@ -1,6 +1,6 @@
 #include "station/core/operator_interface.h"
 
-#include "common/event_wait.h"
+#include "common/threads/event_wait.h"
 
 bool Progress::WaitFor(std::chrono::milliseconds time)
 {

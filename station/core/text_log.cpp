@@ -1,7 +1,7 @@
 #include "station/core/text_log.h"
 
-#include "common/cp1251.h"
-#include "platform/clock.h"
+#include "common/text/cp1251.h"
+#include "platform/time/clock.h"
 #include "station/core/text/hex_text.h"
 
 #include <QIODevice>

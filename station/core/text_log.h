@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/locked_queue.h"
+#include "common/threads/locked_queue.h"
 
 #include <QByteArray>
 #include <QString>

@@ -1,6 +1,6 @@
 #include "station/core/time_key.h"
 
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 
 namespace {
 

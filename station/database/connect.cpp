@@ -1,6 +1,6 @@
 #include "station/database/connect.h"
 
-#include "common/event_wait.h"
+#include "common/threads/event_wait.h"
 #include "station/core/operator_interface.h"
 #include "station/database/backup/reserve_copy.h"
 #include "station/database/creation.h"

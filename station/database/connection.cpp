@@ -1,6 +1,6 @@
 #include "station/database/connection.h"
 
-#include "common/event_wait.h"
+#include "common/threads/event_wait.h"
 #include "station/database/firebird/attachment.h"
 
 #include <utility>

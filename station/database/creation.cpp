@@ -1,6 +1,6 @@
 #include "station/database/creation.h"
 
-#include "platform/files.h"
+#include "platform/storage/files.h"
 #include "station/database/connection.h"
 #include "station/database/schema/structure_update.h"
 

@@ -1,9 +1,9 @@
 #include "station/database/database_server.h"
 
-#include "common/event_wait.h"
-#include "platform/files.h"
-#include "platform/installation.h"
+#include "common/threads/event_wait.h"
 #include "platform/process.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
 #include "station/core/operator_interface.h"
 #include "station/database/firebird/firebird_folder.h"
 #include "station/database/firebird/tools.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/result.h"
-#include "platform/timer.h"
+#include "platform/time/timer.h"
 #include "station/database/location.h"
 
 #include <QDeadlineTimer>

@@ -1,6 +1,6 @@
 #include "station/database/location.h"
 
-#include "platform/installation.h"
+#include "platform/storage/installation.h"
 
 s_DBLocation s_DBLocation::Default()
 {

@@ -1,6 +1,6 @@
 #include "station/database/sql_value.h"
 
-#include "common/cp1251.h"
+#include "common/text/cp1251.h"
 
 #include <cmath>
 

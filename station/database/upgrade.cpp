@@ -1,7 +1,7 @@
 #include "station/database/upgrade.h"
 
-#include "common/event_wait.h"
-#include "platform/installation.h"
+#include "common/threads/event_wait.h"
+#include "platform/storage/installation.h"
 #include "station/core/operator_interface.h"
 #include "station/database/backup/database_files.h"
 #include "station/database/schema/structure_update.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/locked_queue.h"
+#include "common/threads/locked_queue.h"
 
 /// Wakes a port's worker when one of its settings or requests has changed.
 class ChangeNotifier : private PushNotifier {

@@ -1,8 +1,8 @@
 #include "station/devices/device_command_packet.h"
 
-#include "common/byte_io.h"
+#include "common/bytes/byte_io.h"
+#include "common/bytes/crc16.h"
 #include "common/command_frame.h"
-#include "common/crc16.h"
 
 #include <QRandomGenerator>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/tick_timer.h"
+#include "common/threads/tick_timer.h"
 #include "station/events/event_outputs.h"
 
 #include <deque>

@@ -1,8 +1,8 @@
 #include "station/events/message_processor.h"
 
 #include "station/database/station_state.h"
+#include "station/events/actions/notices/response_team.h"
 #include "station/events/actions/object_matching.h"
-#include "station/events/actions/response_team.h"
 #include "station/events/decoder/packet_decoder.h"
 #include "station/events/journal/journal.h"
 #include "station/events/processing/forwarding.h"

@@ -1,6 +1,6 @@
 #include "station/network/system_time.h"
 
-#include "common/byte_io.h"
+#include "common/bytes/byte_io.h"
 
 #include <array>
 

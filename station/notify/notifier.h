@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/tick_timer.h"
+#include "common/threads/tick_timer.h"
 #include "station/core/text_log.h"
 #include "station/events/event_outputs.h"
 #include "station/notify/http/sms_http_client.h"

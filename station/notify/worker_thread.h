@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/wakeup.h"
+#include "platform/time/wakeup.h"
 
 #include <stop_token>
 #include <thread>

@@ -1,9 +1,9 @@
 #include "station/objects/feedback_packet.h"
 
-#include "common/byte_io.h"
+#include "common/bytes/byte_io.h"
+#include "common/bytes/crc16.h"
 #include "common/command_frame.h"
-#include "common/crc16.h"
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 #include "station/core/settings/program_settings.h"
 #include "station/objects/record/object_condition.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/mutexed.h"
+#include "common/threads/mutexed.h"
 #include "station/core/records/event_code_dict.h"
 #include "station/core/records/fire_mon_settings.h"
 #include "station/core/records/send_way.h"

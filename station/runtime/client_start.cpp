@@ -5,7 +5,7 @@
 #include "station/database/station_state.h"
 #include "station/runtime/console_interface.h"
 #include "station/runtime/parts/data_refresh.h"
-#include "station/runtime/parts/station_network.h"
+#include "station/runtime/parts/links/station_network.h"
 #include "station/runtime/shift/operator_shift.h"
 
 namespace {

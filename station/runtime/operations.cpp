@@ -1,7 +1,7 @@
 #include "station/runtime/operations.h"
 
-#include "platform/installation.h"
 #include "platform/process.h"
+#include "platform/storage/installation.h"
 #include "station/core/operator_interface.h"
 #include "station/database/station_state.h"
 #include "station/events/message_processor.h"

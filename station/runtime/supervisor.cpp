@@ -7,8 +7,8 @@
 #include "station/events/message_processor.h"
 #include "station/objects/object_supervision.h"
 #include "station/objects/reference_data.h"
-#include "station/runtime/parts/cabinet_link.h"
-#include "station/runtime/parts/receiver_link.h"
+#include "station/runtime/parts/links/cabinet_link.h"
+#include "station/runtime/parts/links/receiver_link.h"
 
 namespace {
 

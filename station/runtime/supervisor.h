@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/timer.h"
+#include "platform/time/timer.h"
 #include "station/runtime/supervision/indicators.h"
 #include "station/runtime/supervision/loss_watches.h"
 

@@ -1,6 +1,6 @@
 #include "station/widgets/look.h"
 
-#include "common/qt_texts.h"
+#include "common/text/qt_texts.h"
 
 #include <QApplication>
 #include <QPainter>

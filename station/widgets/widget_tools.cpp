@@ -1,6 +1,6 @@
 #include "station/widgets/widget_tools.h"
 
-#include "platform/timer.h"
+#include "platform/time/timer.h"
 #include "station/core/text_log.h"
 #include "station/widgets/form_dialog.h"
 

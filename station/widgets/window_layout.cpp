@@ -1,6 +1,6 @@
 #include "station/widgets/window_layout.h"
 
-#include "platform/settings_store.h"
+#include "platform/storage/settings_store.h"
 #include "station/core/settings/settings_documents.h"
 #include "station/widgets/grids/grid_base.h"
 

@@ -1,5 +1,5 @@
-#include "common/byte_io.h"
-#include "common/cp1251.h"
+#include "common/bytes/byte_io.h"
+#include "common/text/cp1251.h"
 
 #include <QTextCodec>
 

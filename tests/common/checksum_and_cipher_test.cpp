@@ -1,7 +1,7 @@
-#include "common/aes.h"
-#include "common/base64.h"
+#include "common/bytes/aes.h"
+#include "common/bytes/base64.h"
+#include "common/bytes/crc16.h"
 #include "common/command_frame.h"
-#include "common/crc16.h"
 #include "common/default_keys.h"
 
 #include <gtest/gtest.h>

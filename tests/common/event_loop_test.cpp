@@ -1,6 +1,6 @@
-#include "common/event_thread.h"
-#include "common/event_wait.h"
-#include "platform/timer.h"
+#include "common/threads/event_thread.h"
+#include "common/threads/event_wait.h"
+#include "platform/time/timer.h"
 
 #include <gmock/gmock.h>
 

@@ -1,4 +1,4 @@
-#include "common/json_fields.h"
+#include "common/text/json_fields.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
-#include "common/byte_queue.h"
-#include "common/locked_queue.h"
-#include "common/mutexed.h"
+#include "common/bytes/byte_queue.h"
+#include "common/threads/locked_queue.h"
+#include "common/threads/mutexed.h"
 
 #include <gmock/gmock.h>
 

@@ -1,6 +1,6 @@
-#include "common/format_text.h"
-#include "common/number_ranges.h"
 #include "common/obj_addr.h"
+#include "common/text/format_text.h"
+#include "common/text/number_ranges.h"
 
 #include <gtest/gtest.h>
 

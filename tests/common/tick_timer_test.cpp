@@ -1,5 +1,5 @@
-#include "common/interval.h"
-#include "common/tick_timer.h"
+#include "common/threads/interval.h"
+#include "common/threads/tick_timer.h"
 #include "common/tri_state.h"
 #include "tests/support/test_clock.h"
 

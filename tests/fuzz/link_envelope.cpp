@@ -2,7 +2,7 @@
 
 #include "common/alarm_json.h"
 #include "common/default_keys.h"
-#include "common/json_fields.h"
+#include "common/text/json_fields.h"
 #include "receiver/links/piece_joiner.h"
 #include "receiver/transport/objects_registry.h"
 #include "station/events/decoder/decoded_message.h"

@@ -1,7 +1,7 @@
 #include "station/core/codec/lz.h"
 
-#include "common/byte_io.h"
-#include "common/crc16.h"
+#include "common/bytes/byte_io.h"
+#include "common/bytes/crc16.h"
 #include "tests/fuzz/fuzz_target.h"
 
 namespace {

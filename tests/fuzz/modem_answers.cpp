@@ -1,4 +1,4 @@
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 #include "station/core/codec/sms_pdu.h"
 #include "station/devices/modems/modem_dialogue.h"
 #include "station/devices/modems/modem_link_state.h"

@@ -1,4 +1,4 @@
-#include "common/byte_io.h"
+#include "common/bytes/byte_io.h"
 #include "station/core/pictures/lz_chain.h"
 #include "station/widgets/widget_tools.h"
 #include "tests/fuzz/fuzz_target.h"

@@ -1,4 +1,4 @@
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 #include "station/core/operator_interface.h"
 #include "station/events/archive/journal_record.h"
 #include "station/events/archive/saved_journal_file.h"

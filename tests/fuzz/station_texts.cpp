@@ -1,6 +1,6 @@
 #include "tests/fuzz/station_texts.h"
 
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 #include "station/core/settings/program_settings.h"
 #include "station/events/texts/event_texts.h"
 #include "station/events/texts/loader_row.h"

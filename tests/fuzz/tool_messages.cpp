@@ -1,7 +1,7 @@
 #include "receiver/devices/packets/device_packet.h"
 #include "receiver/devices/session_forms.h"
-#include "receiver/links/tool_dispatcher.h"
-#include "receiver/links/tool_frames.h"
+#include "receiver/links/tool/tool_dispatcher.h"
+#include "receiver/links/tool/tool_frames.h"
 #include "receiver/transport/shared_state.h"
 #include "tests/fuzz/fuzz_target.h"
 

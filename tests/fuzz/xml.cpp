@@ -1,4 +1,4 @@
-#include "common/cp1251.h"
+#include "common/text/cp1251.h"
 #include "station/core/xml/xml_document.h"
 #include "tests/fuzz/fuzz_target.h"
 

@@ -1,5 +1,5 @@
-#include "platform/timer.h"
-#include "platform/wakeup.h"
+#include "platform/time/timer.h"
+#include "platform/time/wakeup.h"
 #include "tests/support/test_clock.h"
 #include "tests/support/wait_for.h"
 

@@ -1,6 +1,6 @@
 #include "tests/support/pseudo_terminal.h"
 
-#include "platform/installation.h"
+#include "platform/storage/installation.h"
 #include "tests/support/wait_for.h"
 
 #include <QFile>

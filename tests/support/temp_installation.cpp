@@ -1,6 +1,6 @@
 #include "tests/support/temp_installation.h"
 
-#include "platform/installation.h"
+#include "platform/storage/installation.h"
 
 #include <QDir>
 

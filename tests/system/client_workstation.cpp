@@ -1,6 +1,6 @@
 #include "tests/system/client_workstation.h"
 
-#include "platform/settings_store.h"
+#include "platform/storage/settings_store.h"
 #include "station/core/rights/operator_record.h"
 #include "station/core/rights/password_hash.h"
 #include "station/core/settings/program_settings.h"

@@ -1,4 +1,4 @@
-#include "platform/files.h"
+#include "platform/storage/files.h"
 #include "station/core/records/send_status.h"
 #include "station/objects/storage/send_ways_storage.h"
 #include "tests/support/notify/smtp_server.h"

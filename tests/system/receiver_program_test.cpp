@@ -1,4 +1,4 @@
-#include "platform/files.h"
+#include "platform/storage/files.h"
 #include "receiver/settings/settings.h"
 #include "tests/support/free_port.h"
 #include "tests/support/receiver/device_line.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "common/cp1251.h"
-#include "platform/settings_store.h"
+#include "common/text/cp1251.h"
+#include "platform/storage/settings_store.h"
 #include "receiver/settings/settings.h"
 #include "station/core/settings/settings_documents.h"
 #include "station/database/connection.h"

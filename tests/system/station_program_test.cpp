@@ -1,5 +1,5 @@
 #include "common/command_frame.h"
-#include "platform/files.h"
+#include "platform/storage/files.h"
 #include "station/core/records/send_status.h"
 #include "station/core/rights/password_hash.h"
 #include "station/database/database_server.h"

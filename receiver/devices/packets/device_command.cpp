@@ -1,6 +1,6 @@
 #include "receiver/devices/packets/device_command.h"
 
-#include "common/byte_io.h"
+#include "common/bytes/byte_io.h"
 #include "common/command_frame.h"
 
 #include <atomic>

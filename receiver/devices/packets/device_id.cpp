@@ -1,6 +1,6 @@
 #include "receiver/devices/packets/device_id.h"
 
-#include "common/byte_io.h"
+#include "common/bytes/byte_io.h"
 
 namespace {
 

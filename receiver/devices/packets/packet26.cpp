@@ -1,8 +1,8 @@
 #include "receiver/devices/packets/packet26.h"
 
-#include "common/aes.h"
-#include "common/byte_io.h"
-#include "common/crc16.h"
+#include "common/bytes/aes.h"
+#include "common/bytes/byte_io.h"
+#include "common/bytes/crc16.h"
 #include "receiver/devices/packets/device_id.h"
 #include "receiver/devices/packets/packet_fields.h"
 

@@ -1,9 +1,9 @@
 #include "receiver/devices/packets/packet28.h"
 
-#include "common/aes.h"
-#include "common/byte_io.h"
-#include "common/crc16.h"
-#include "platform/clock.h"
+#include "common/bytes/aes.h"
+#include "common/bytes/byte_io.h"
+#include "common/bytes/crc16.h"
+#include "platform/time/clock.h"
 #include "receiver/devices/packets/packet_fields.h"
 
 namespace {

@@ -1,10 +1,10 @@
 #include "receiver/devices/packets/packet29.h"
 
-#include "common/aes.h"
 #include "common/alarm_json.h"
-#include "common/byte_io.h"
-#include "common/crc16.h"
-#include "common/json_fields.h"
+#include "common/bytes/aes.h"
+#include "common/bytes/byte_io.h"
+#include "common/bytes/crc16.h"
+#include "common/text/json_fields.h"
 #include "receiver/devices/packets/packet_fields.h"
 
 #include <QDebug>

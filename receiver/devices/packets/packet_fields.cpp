@@ -1,6 +1,6 @@
 #include "receiver/devices/packets/packet_fields.h"
 
-#include "common/byte_io.h"
+#include "common/bytes/byte_io.h"
 #include "receiver/devices/packets/device_id.h"
 #include "receiver/devices/packets/six_bytes.h"
 

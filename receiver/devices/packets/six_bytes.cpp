@@ -1,6 +1,6 @@
 #include "receiver/devices/packets/six_bytes.h"
 
-#include "common/byte_io.h"
+#include "common/bytes/byte_io.h"
 #include "receiver/codetables/native_codes.h"
 
 #include <algorithm>

@@ -1,10 +1,10 @@
 #include "station/console/app/application.h"
 
-#include "platform/installation.h"
 #include "platform/instance_lock.h"
 #include "platform/process.h"
 #include "platform/program_log.h"
 #include "platform/quit_signals.h"
+#include "platform/storage/installation.h"
 #include "station/console/dialogs/console_dialogs.h"
 #include "station/console/frame/main_frame.h"
 #include "station/console/view/main_view.h"

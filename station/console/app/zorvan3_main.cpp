@@ -1,5 +1,5 @@
 #include "platform/process.h"
-#include "platform/time_zone.h"
+#include "platform/time/time_zone.h"
 #include "station/console/app/application.h"
 
 int main(int argc, char** argv)

@@ -1,6 +1,6 @@
 #include "station/console/frame/indicator_panes.h"
 
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 #include "station/runtime/station_runtime.h"
 #include "station/widgets/form_kit.h"
 #include "station/widgets/look.h"

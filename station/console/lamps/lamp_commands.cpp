@@ -3,7 +3,7 @@
 #include "station/core/operator_interface.h"
 #include "station/database/station_state.h"
 #include "station/events/actions/acknowledgement_refresh.h"
-#include "station/events/actions/notifications.h"
+#include "station/events/actions/notices/notifications.h"
 #include "station/events/journal/journal.h"
 #include "station/objects/feedback_packet.h"
 #include "station/objects/lamps/lamp_positions.h"

@@ -1,8 +1,8 @@
 #include "station/console/lamps/lamp_grid.h"
 
-#include "platform/files.h"
-#include "platform/installation.h"
-#include "platform/settings_store.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
+#include "platform/storage/settings_store.h"
 #include "station/core/json.h"
 #include "station/core/settings/settings_documents.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "common/obj_addr.h"
-#include "platform/timer.h"
+#include "platform/time/timer.h"
 #include "station/console/lamps/lamp_pictures.h"
 #include "station/core/records/lamp_layout.h"
 #include "station/objects/lamps/lamp_filter.h"

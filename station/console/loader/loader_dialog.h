@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/timer.h"
+#include "platform/time/timer.h"
 #include "station/console/loader/loader_lines.h"
 
 #include <QDialog>

@@ -3,7 +3,7 @@
 #include "station/console/frame/indicator_panes.h"
 #include "station/console/view/main_view.h"
 #include "station/database/station_state.h"
-#include "station/runtime/parts/panel_port.h"
+#include "station/runtime/parts/links/panel_port.h"
 #include "station/runtime/station_runtime.h"
 #include "station/runtime/supervisor.h"
 

@@ -2,7 +2,7 @@
 
 #include "station/console/loader/loader_dialog.h"
 #include "station/console/view/main_view.h"
-#include "station/runtime/parts/station_network.h"
+#include "station/runtime/parts/links/station_network.h"
 #include "station/runtime/station_runtime.h"
 
 DiagnosticsTool::DiagnosticsTool(CZorvanNView& view)

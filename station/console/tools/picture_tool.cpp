@@ -2,7 +2,7 @@
 
 #include "station/console/view/main_view.h"
 #include "station/objects/reference_data.h"
-#include "station/runtime/parts/station_network.h"
+#include "station/runtime/parts/links/station_network.h"
 #include "station/runtime/station_runtime.h"
 
 #include <QApplication>

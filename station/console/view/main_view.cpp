@@ -11,7 +11,7 @@
 #include "station/events/message_processor.h"
 #include "station/objects/reference_data.h"
 #include "station/runtime/operations.h"
-#include "station/runtime/parts/station_network.h"
+#include "station/runtime/parts/links/station_network.h"
 #include "station/runtime/shift/operator_shift.h"
 #include "station/runtime/station_runtime.h"
 #include "station/runtime/supervisor.h"

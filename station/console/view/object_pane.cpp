@@ -1,7 +1,7 @@
 #include "station/console/view/object_pane.h"
 
 #include "platform/process.h"
-#include "platform/settings_store.h"
+#include "platform/storage/settings_store.h"
 #include "station/core/settings/settings_documents.h"
 #include "station/objects/record/object_config.h"
 #include "station/widgets/controls/text_panes.h"

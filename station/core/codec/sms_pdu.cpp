@@ -1,6 +1,6 @@
 #include "station/core/codec/sms_pdu.h"
 
-#include "common/cp1251.h"
+#include "common/text/cp1251.h"
 #include "station/core/text/hex_text.h"
 
 #include <QRegularExpression>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/crc16.h"
+#include "common/bytes/crc16.h"
 
 #include <QByteArray>
 

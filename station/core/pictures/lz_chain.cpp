@@ -1,6 +1,6 @@
 #include "station/core/pictures/lz_chain.h"
 
-#include "common/byte_io.h"
+#include "common/bytes/byte_io.h"
 
 #include <algorithm>
 

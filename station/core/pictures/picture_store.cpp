@@ -1,7 +1,7 @@
 #include "station/core/pictures/picture_store.h"
 
-#include "common/crc16.h"
-#include "platform/files.h"
+#include "common/bytes/crc16.h"
+#include "platform/storage/files.h"
 #include "station/core/object_pictures.h"
 #include "station/core/operator_interface.h"
 #include "station/core/pictures/lz_chain.h"

@@ -2,7 +2,7 @@
 
 #include "common/obj_addr.h"
 #include "platform/result.h"
-#include "platform/timer.h"
+#include "platform/time/timer.h"
 
 #include <QByteArray>
 

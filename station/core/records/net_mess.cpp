@@ -1,6 +1,6 @@
 #include "station/core/records/net_mess.h"
 
-#include "common/byte_io.h"
+#include "common/bytes/byte_io.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #include "station/core/records/repeat_window.h"
 
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 
 void s_DevTimeStamp::SetFromDeviceTime(const s_bcd_datetime& deviceTime, bool sentNoTime, bool wasTooOld)
 {

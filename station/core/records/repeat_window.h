@@ -1,7 +1,7 @@
 #pragma once
 
 #include "common/device_time.h"
-#include "common/tick_timer.h"
+#include "common/threads/tick_timer.h"
 
 #include <QDateTime>
 

@@ -1,6 +1,6 @@
 #include "station/core/records/send_way.h"
 
-#include "common/cp1251.h"
+#include "common/text/cp1251.h"
 #include "station/core/codec/lz.h"
 #include "station/core/guid.h"
 

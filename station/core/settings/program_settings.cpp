@@ -1,7 +1,7 @@
 #include "station/core/settings/program_settings.h"
 
-#include "platform/files.h"
-#include "platform/installation.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
 #include "station/core/settings/settings_documents.h"
 
 #include <QRegularExpression>

@@ -1,7 +1,7 @@
 #include "station/core/text/dev_event_text.h"
 
 #include "common/event_texts.h"
-#include "common/format_text.h"
+#include "common/text/format_text.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "station/core/xml/xml_document.h"
 
-#include "platform/files.h"
+#include "platform/storage/files.h"
 #include "station/core/xml/xml_encoding.h"
 #include "station/core/xml/xml_scanner.h"
 

@@ -1,7 +1,7 @@
 #include "station/core/xml/xml_encoding.h"
 
-#include "common/byte_io.h"
-#include "common/cp1251.h"
+#include "common/bytes/byte_io.h"
+#include "common/text/cp1251.h"
 #include "station/core/xml/code_pages.h"
 #include "station/core/xml/xml_events.h"
 #include "station/core/xml/xml_scanner.h"

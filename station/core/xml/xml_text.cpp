@@ -1,6 +1,6 @@
 #include "station/core/xml/xml_text.h"
 
-#include "common/cp1251.h"
+#include "common/text/cp1251.h"
 
 #include <QRegularExpression>
 

@@ -1,7 +1,7 @@
 #include "station/database/backup/backup_commands.h"
 
-#include "common/event_wait.h"
-#include "platform/clock.h"
+#include "common/threads/event_wait.h"
+#include "platform/time/clock.h"
 #include "station/core/operator_interface.h"
 #include "station/database/backup/database_files.h"
 #include "station/database/station_state.h"

@@ -1,6 +1,6 @@
 #include "station/database/backup/database_files.h"
 
-#include "platform/files.h"
+#include "platform/storage/files.h"
 #include "station/core/operator_interface.h"
 #include "station/database/firebird/firebird_folder.h"
 #include "station/database/firebird/tools.h"

@@ -1,8 +1,8 @@
 #include "station/database/backup/reserve_copy.h"
 
-#include "platform/clock.h"
-#include "platform/files.h"
-#include "platform/installation.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
+#include "platform/time/clock.h"
 #include "station/database/backup/database_files.h"
 #include "station/database/firebird/tools.h"
 #include "station/database/station_state.h"

@@ -1,9 +1,9 @@
 #include "station/database/firebird/firebird_folder.h"
 
-#include "platform/files.h"
-#include "platform/installation.h"
 #include "platform/process.h"
 #include "platform/quit_signals.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
 #include "station/database/firebird/status_vector.h"
 
 #include <QDir>

@@ -1,6 +1,6 @@
 #include "station/database/firebird/statement.h"
 
-#include "common/cp1251.h"
+#include "common/text/cp1251.h"
 #include "station/database/database_error.h"
 #include "station/database/firebird/status_vector.h"
 

@@ -1,6 +1,6 @@
 #include "station/database/firebird/status_vector.h"
 
-#include "common/cp1251.h"
+#include "common/text/cp1251.h"
 #include "station/database/database_error.h"
 
 #include <QStringList>

@@ -1,7 +1,7 @@
 #include "station/database/schema/object_columns.h"
 
-#include "station/database/schema/conversions.h"
-#include "station/database/schema/mail_filter_conversion.h"
+#include "station/database/schema/conversions/conversions.h"
+#include "station/database/schema/conversions/mail_filter_conversion.h"
 
 const ColumnList& ObjectKeyColumns()
 {

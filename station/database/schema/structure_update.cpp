@@ -2,7 +2,7 @@
 
 #include "station/database/connection.h"
 #include "station/database/schema/accounts.h"
-#include "station/database/schema/conversions.h"
+#include "station/database/schema/conversions/conversions.h"
 #include "station/database/schema/default_rows.h"
 #include "station/database/schema/procedures.h"
 #include "station/database/schema/schema_operations.h"

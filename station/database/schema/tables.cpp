@@ -1,6 +1,6 @@
 #include "station/database/schema/tables.h"
 
-#include "station/database/schema/conversions.h"
+#include "station/database/schema/conversions/conversions.h"
 #include "station/database/schema/object_columns.h"
 
 #include <algorithm>

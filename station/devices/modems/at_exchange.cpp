@@ -1,8 +1,8 @@
 #include "station/devices/modems/at_exchange.h"
 
-#include "common/cp1251.h"
-#include "common/format_text.h"
-#include "common/tick_timer.h"
+#include "common/text/cp1251.h"
+#include "common/text/format_text.h"
+#include "common/threads/tick_timer.h"
 #include "station/devices/modems/modem_link_state.h"
 
 #include <QRegularExpression>

@@ -1,6 +1,6 @@
 #include "station/devices/modems/gsm_modem.h"
 
-#include "common/event_wait.h"
+#include "common/threads/event_wait.h"
 
 namespace {
 

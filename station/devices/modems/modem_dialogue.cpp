@@ -1,6 +1,6 @@
 #include "station/devices/modems/modem_dialogue.h"
 
-#include "common/tick_timer.h"
+#include "common/threads/tick_timer.h"
 #include "station/core/codec/sms_pdu.h"
 
 #include <QRegularExpression>

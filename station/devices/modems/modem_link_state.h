@@ -1,8 +1,8 @@
 #pragma once
 
-#include "common/byte_queue.h"
-#include "common/mutexed.h"
-#include "platform/wakeup.h"
+#include "common/bytes/byte_queue.h"
+#include "common/threads/mutexed.h"
+#include "platform/time/wakeup.h"
 #include "station/core/text_log.h"
 #include "station/devices/change_notifier.h"
 

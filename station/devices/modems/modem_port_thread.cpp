@@ -1,8 +1,8 @@
 #include "station/devices/modems/modem_port_thread.h"
 
-#include "common/format_text.h"
+#include "common/text/format_text.h"
 #include "platform/serial_ports.h"
-#include "platform/timer.h"
+#include "platform/time/timer.h"
 #include "station/devices/modems/modem_link_state.h"
 #include "station/devices/serial_port.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "common/event_thread.h"
-#include "common/tick_timer.h"
+#include "common/threads/event_thread.h"
+#include "common/threads/tick_timer.h"
 
 class CSerialPort;
 struct s_ModemLinkState;

@@ -1,6 +1,6 @@
 #include "station/devices/modems/modem_text_thread.h"
 
-#include "common/format_text.h"
+#include "common/text/format_text.h"
 #include "station/core/codec/sms_pdu.h"
 #include "station/devices/modems/modem_port_thread.h"
 #include "station/devices/serial_port.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/tick_timer.h"
+#include "common/threads/tick_timer.h"
 #include "platform/serial_ports.h"
 #include "station/devices/modems/modem_dialogue.h"
 #include "station/devices/modems/sms_queues.h"

@@ -1,6 +1,6 @@
 #include "station/devices/panelport/comport_shared.h"
 
-#include "common/format_text.h"
+#include "common/text/format_text.h"
 #include "station/devices/panelport/line_code.h"
 
 namespace {

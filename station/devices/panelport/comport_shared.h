@@ -1,9 +1,9 @@
 #pragma once
 
-#include "common/byte_queue.h"
-#include "common/mutexed.h"
+#include "common/bytes/byte_queue.h"
+#include "common/threads/mutexed.h"
 #include "platform/serial_ports.h"
-#include "platform/wakeup.h"
+#include "platform/time/wakeup.h"
 #include "station/core/comport_stat.h"
 #include "station/devices/change_notifier.h"
 

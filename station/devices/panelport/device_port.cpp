@@ -1,6 +1,6 @@
 #include "station/devices/panelport/device_port.h"
 
-#include "platform/timer.h"
+#include "platform/time/timer.h"
 #include "station/core/device_programmer.h"
 #include "station/core/rights/workstation_number.h"
 #include "station/devices/panelport/comport_shared.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/event_thread.h"
+#include "common/threads/event_thread.h"
 
 struct s_comport_shared;
 

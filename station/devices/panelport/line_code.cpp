@@ -1,7 +1,7 @@
 #include "station/devices/panelport/line_code.h"
 
-#include "common/crc16.h"
-#include "common/format_text.h"
+#include "common/bytes/crc16.h"
+#include "common/text/format_text.h"
 #include "station/core/comport_stat.h"
 
 namespace {

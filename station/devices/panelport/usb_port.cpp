@@ -1,7 +1,7 @@
 #include "station/devices/panelport/usb_port.h"
 
-#include "common/format_text.h"
-#include "common/tick_timer.h"
+#include "common/text/format_text.h"
+#include "common/threads/tick_timer.h"
 #include "station/core/device_programmer.h"
 #include "station/core/text/hex_text.h"
 #include "station/devices/panelport/comport_shared.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/byte_queue.h"
+#include "common/bytes/byte_queue.h"
 
 #include <QString>
 

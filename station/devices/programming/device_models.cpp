@@ -1,6 +1,6 @@
 #include "station/devices/programming/device_models.h"
 
-#include "common/byte_io.h"
+#include "common/bytes/byte_io.h"
 
 namespace {
 

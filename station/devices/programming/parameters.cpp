@@ -1,6 +1,6 @@
 #include "station/devices/programming/parameters.h"
 
-#include "common/byte_io.h"
+#include "common/bytes/byte_io.h"
 
 #include <bit>
 

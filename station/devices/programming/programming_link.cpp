@@ -1,9 +1,9 @@
 #include "station/devices/programming/programming_link.h"
 
-#include "common/byte_io.h"
-#include "common/crc16.h"
-#include "common/event_wait.h"
-#include "platform/clock.h"
+#include "common/bytes/byte_io.h"
+#include "common/bytes/crc16.h"
+#include "common/threads/event_wait.h"
+#include "platform/time/clock.h"
 #include "station/core/operator_interface.h"
 #include "station/core/text/text_helpers.h"
 #include "station/devices/panelport/usb_port.h"

@@ -1,6 +1,6 @@
 #include "station/editors/configurator/configurator_dialog.h"
 
-#include "platform/settings_store.h"
+#include "platform/storage/settings_store.h"
 #include "station/core/settings/settings_documents.h"
 #include "station/core/text/text_helpers.h"
 #include "station/database/station_state.h"

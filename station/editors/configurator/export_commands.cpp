@@ -1,7 +1,7 @@
 #include "station/editors/configurator/export_commands.h"
 
-#include "platform/installation.h"
 #include "platform/process.h"
+#include "platform/storage/installation.h"
 #include "station/objects/exchange/object_export.h"
 #include "station/widgets/prompts.h"
 

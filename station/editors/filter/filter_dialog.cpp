@@ -1,6 +1,6 @@
 #include "station/editors/filter/filter_dialog.h"
 
-#include "platform/installation.h"
+#include "platform/storage/installation.h"
 #include "station/editors/filter/filter_codes.h"
 #include "station/events/reports/filter_file.h"
 #include "station/objects/event_codes.h"

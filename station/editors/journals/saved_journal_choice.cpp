@@ -1,7 +1,7 @@
 #include "station/editors/journals/saved_journal_choice.h"
 
-#include "platform/installation.h"
-#include "platform/settings_store.h"
+#include "platform/storage/installation.h"
+#include "platform/storage/settings_store.h"
 #include "station/core/settings/program_settings.h"
 #include "station/core/settings/settings_documents.h"
 #include "station/widgets/prompts.h"

@@ -1,6 +1,6 @@
 #include "station/editors/lists/codes_4p2_editor.h"
 
-#include "platform/installation.h"
+#include "platform/storage/installation.h"
 #include "station/core/text/hex_text.h"
 #include "station/editors/lists/entry_dialog.h"
 #include "station/objects/reference_data.h"

@@ -1,6 +1,6 @@
 #include "station/editors/lists/contact_id_editor.h"
 
-#include "platform/installation.h"
+#include "platform/storage/installation.h"
 #include "station/database/station_state.h"
 #include "station/editors/edit_permission.h"
 #include "station/editors/lists/contact_id_entry.h"

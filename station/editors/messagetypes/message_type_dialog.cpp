@@ -1,6 +1,6 @@
 #include "station/editors/messagetypes/message_type_dialog.h"
 
-#include "platform/installation.h"
+#include "platform/storage/installation.h"
 #include "station/editors/edit_permission.h"
 #include "station/editors/lists/entry_dialog.h"
 #include "station/objects/storage/mess_sound_file.h"

@@ -1,7 +1,7 @@
 #include "station/editors/messagetypes/message_types_editor.h"
 
-#include "platform/files.h"
-#include "platform/installation.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
 #include "station/editors/edit_permission.h"
 #include "station/editors/messagetypes/message_type_dialog.h"
 #include "station/events/texts/event_texts.h"

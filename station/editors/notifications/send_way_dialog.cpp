@@ -1,6 +1,6 @@
 #include "station/editors/notifications/send_way_dialog.h"
 
-#include "common/format_text.h"
+#include "common/text/format_text.h"
 #include "station/core/text/text_helpers.h"
 #include "station/notify/notifier.h"
 #include "station/notify/sendways/sms_providers.h"

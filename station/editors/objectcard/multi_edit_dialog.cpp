@@ -1,6 +1,6 @@
 #include "station/editors/objectcard/multi_edit_dialog.h"
 
-#include "station/database/schema/mail_filter_conversion.h"
+#include "station/database/schema/conversions/mail_filter_conversion.h"
 #include "station/database/station_state.h"
 #include "station/widgets/prompts.h"
 

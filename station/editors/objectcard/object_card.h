@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/timer.h"
+#include "platform/time/timer.h"
 #include "station/editors/objectcard/card_context.h"
 #include "station/editors/objectcard/card_fields.h"
 #include "station/editors/objectcard/card_rules.h"

@@ -1,7 +1,7 @@
 // The card's buttons that open other windows.
 
-#include "platform/installation.h"
-#include "platform/settings_store.h"
+#include "platform/storage/installation.h"
+#include "platform/storage/settings_store.h"
 #include "station/core/pictures/picture_store.h"
 #include "station/database/station_state.h"
 #include "station/editors/lists/codes_4p2_editor.h"

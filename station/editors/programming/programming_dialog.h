@@ -1,7 +1,7 @@
 #pragma once
 
-#include "common/locked_queue.h"
-#include "platform/timer.h"
+#include "common/threads/locked_queue.h"
+#include "platform/time/timer.h"
 #include "station/devices/programming/programming_session.h"
 #include "station/widgets/form_dialog.h"
 

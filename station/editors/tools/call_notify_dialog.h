@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/timer.h"
+#include "platform/time/timer.h"
 #include "station/widgets/controls/window_fade.h"
 #include "station/widgets/form_dialog.h"
 

@@ -4,8 +4,8 @@
 #include "station/devices/modems/gsm_modem.h"
 #include "station/notify/notifier.h"
 #include "station/objects/reference_data.h"
-#include "station/runtime/parts/panel_port.h"
-#include "station/runtime/parts/receiver_link.h"
+#include "station/runtime/parts/links/panel_port.h"
+#include "station/runtime/parts/links/receiver_link.h"
 #include "station/runtime/station_runtime.h"
 
 #include <QClipboard>

@@ -1,8 +1,8 @@
 #include "station/editors/tools/notebook_dialog.h"
 
-#include "common/cp1251.h"
-#include "platform/files.h"
-#include "platform/installation.h"
+#include "common/text/cp1251.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
 #include "station/widgets/prompts.h"
 
 #include <QFile>

@@ -1,6 +1,6 @@
 #include "station/editors/tools/response_team_dialog.h"
 
-#include "station/events/actions/response_team.h"
+#include "station/events/actions/notices/response_team.h"
 #include "station/events/message_processor.h"
 #include "station/objects/reference_data.h"
 

@@ -3,7 +3,7 @@
 #include "platform/system_info.h"
 #include "station/database/station_state.h"
 #include "station/events/journal/journal.h"
-#include "station/runtime/parts/panel_port.h"
+#include "station/runtime/parts/links/panel_port.h"
 #include "station/runtime/station_runtime.h"
 #include "station/widgets/controls/color_bar.h"
 

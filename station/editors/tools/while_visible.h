@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/timer.h"
+#include "platform/time/timer.h"
 
 /// Refreshes a window when it is shown and then once in every period, until it is hidden.
 class WhileVisible : public QObject {

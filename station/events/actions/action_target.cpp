@@ -1,7 +1,7 @@
 #include "station/events/actions/action_target.h"
 
 #include "station/database/station_state.h"
-#include "station/events/actions/fire_monitoring.h"
+#include "station/events/actions/notices/fire_monitoring.h"
 #include "station/events/event_context.h"
 #include "station/events/journal/journal.h"
 #include "station/objects/object_supervision.h"

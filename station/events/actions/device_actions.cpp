@@ -3,7 +3,7 @@
 #include "station/database/station_state.h"
 #include "station/events/actions/action_target.h"
 #include "station/events/actions/arming_actions.h"
-#include "station/events/actions/fire_monitoring.h"
+#include "station/events/actions/notices/fire_monitoring.h"
 #include "station/events/actions/table_actions.h"
 #include "station/events/actions/zone_actions.h"
 #include "station/events/decoder/packet_decoder.h"

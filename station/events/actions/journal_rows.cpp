@@ -2,9 +2,9 @@
 
 #include "station/database/station_state.h"
 #include "station/events/actions/action_target.h"
-#include "station/events/actions/cabinet.h"
-#include "station/events/actions/fire_monitoring.h"
-#include "station/events/actions/notifications.h"
+#include "station/events/actions/notices/cabinet.h"
+#include "station/events/actions/notices/fire_monitoring.h"
+#include "station/events/actions/notices/notifications.h"
 #include "station/events/decoder/message_texts.h"
 #include "station/events/event_context.h"
 #include "station/events/journal/journal.h"

@@ -3,7 +3,7 @@
 #include "station/core/operator_interface.h"
 #include "station/database/station_state.h"
 #include "station/events/actions/action_target.h"
-#include "station/events/actions/fire_monitoring.h"
+#include "station/events/actions/notices/fire_monitoring.h"
 #include "station/events/event_context.h"
 #include "station/events/processing_record.h"
 #include "station/objects/event_codes.h"

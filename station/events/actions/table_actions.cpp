@@ -3,7 +3,7 @@
 #include "station/core/text/number_lists.h"
 #include "station/core/text/text_helpers.h"
 #include "station/events/actions/action_target.h"
-#include "station/events/actions/fire_monitoring.h"
+#include "station/events/actions/notices/fire_monitoring.h"
 #include "station/events/decoder/decoded_message.h"
 #include "station/events/event_context.h"
 #include "station/objects/reference_data.h"

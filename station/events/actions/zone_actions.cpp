@@ -2,8 +2,8 @@
 
 #include "station/core/settings/program_settings.h"
 #include "station/events/actions/action_target.h"
-#include "station/events/actions/fire_monitoring.h"
-#include "station/events/actions/notifications.h"
+#include "station/events/actions/notices/fire_monitoring.h"
+#include "station/events/actions/notices/notifications.h"
 #include "station/events/decoder/decoded_message.h"
 #include "station/objects/event_codes.h"
 

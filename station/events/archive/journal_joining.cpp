@@ -1,7 +1,7 @@
 #include "station/events/archive/journal_joining.h"
 
-#include "common/cp1251.h"
-#include "platform/files.h"
+#include "common/text/cp1251.h"
+#include "platform/storage/files.h"
 #include "station/events/archive/journal_record.h"
 #include "station/events/archive/saved_journal_file.h"
 

@@ -1,7 +1,7 @@
 #include "station/events/archive/journal_record.h"
 
-#include "common/byte_io.h"
-#include "common/cp1251.h"
+#include "common/bytes/byte_io.h"
+#include "common/text/cp1251.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "station/events/archive/saved_journal_file.h"
 
-#include "common/byte_io.h"
-#include "platform/files.h"
+#include "common/bytes/byte_io.h"
+#include "platform/storage/files.h"
 #include "station/events/archive/journal_record.h"
 
 #include <QDir>

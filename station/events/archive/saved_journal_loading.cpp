@@ -1,6 +1,6 @@
 #include "station/events/archive/saved_journal_loading.h"
 
-#include "common/format_text.h"
+#include "common/text/format_text.h"
 #include "station/core/operator_interface.h"
 #include "station/events/archive/journal_record.h"
 #include "station/events/archive/saved_journal_file.h"

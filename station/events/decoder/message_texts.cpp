@@ -1,6 +1,6 @@
 #include "station/events/decoder/message_texts.h"
 
-#include "common/format_text.h"
+#include "common/text/format_text.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "common/crc16.h"
+#include "common/bytes/crc16.h"
 #include "station/events/decoder/packet_decoder.h"
 #include "station/events/decoder/packet_fields.h"
 #include "station/events/decoder/scrambling.h"

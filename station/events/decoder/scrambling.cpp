@@ -1,6 +1,6 @@
 #include "station/events/decoder/scrambling.h"
 
-#include "common/format_text.h"
+#include "common/text/format_text.h"
 
 #include <span>
 

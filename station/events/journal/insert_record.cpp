@@ -1,6 +1,6 @@
 #include "station/events/journal/insert_record.h"
 
-#include "common/format_text.h"
+#include "common/text/format_text.h"
 #include "station/core/json.h"
 #include "station/core/records/net_mess.h"
 #include "station/database/connection.h"

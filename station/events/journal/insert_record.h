@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/locked_queue.h"
+#include "common/threads/locked_queue.h"
 #include "station/events/journal/journal_element.h"
 #include "station/objects/record/object_condition.h"
 

@@ -1,7 +1,7 @@
 #include "station/events/journal/journal.h"
 
-#include "common/tick_timer.h"
-#include "platform/clock.h"
+#include "common/threads/tick_timer.h"
+#include "platform/time/clock.h"
 #include "station/core/codec/lz.h"
 #include "station/core/operator_interface.h"
 #include "station/database/station_state.h"

@@ -1,6 +1,6 @@
 #include "station/events/journal/journal_element.h"
 
-#include "common/format_text.h"
+#include "common/text/format_text.h"
 #include "station/core/records/net_mess.h"
 #include "station/database/row.h"
 #include "station/events/decoder/message_texts.h"

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "common/obj_addr.h"
-#include "common/tick_timer.h"
-#include "platform/clock.h"
+#include "common/threads/tick_timer.h"
+#include "platform/time/clock.h"
 
 struct EventContext;
 

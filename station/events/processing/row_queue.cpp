@@ -1,11 +1,11 @@
 #include "station/events/processing/row_queue.h"
 
-#include "common/cp1251.h"
-#include "common/format_text.h"
-#include "platform/installation.h"
+#include "common/text/cp1251.h"
+#include "common/text/format_text.h"
+#include "platform/storage/installation.h"
 #include "station/core/operator_interface.h"
 #include "station/database/station_state.h"
-#include "station/events/actions/cabinet.h"
+#include "station/events/actions/notices/cabinet.h"
 #include "station/events/event_context.h"
 
 #include <QFile>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "common/tick_timer.h"
-#include "platform/clock.h"
+#include "common/threads/tick_timer.h"
+#include "platform/time/clock.h"
 #include "station/events/journal/insert_record.h"
 
 #include <deque>

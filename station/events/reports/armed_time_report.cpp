@@ -1,4 +1,4 @@
-#include "common/format_text.h"
+#include "common/text/format_text.h"
 #include "station/events/journal/journal_arrays.h"
 #include "station/events/reports/report_bodies.h"
 #include "station/events/reports/report_writer.h"

@@ -1,7 +1,7 @@
 #include "station/events/reports/filter_file.h"
 
-#include "common/cp1251.h"
-#include "platform/files.h"
+#include "common/text/cp1251.h"
+#include "platform/storage/files.h"
 #include "station/core/json.h"
 
 #include <QRegularExpression>

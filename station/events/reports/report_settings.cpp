@@ -1,6 +1,6 @@
 #include "station/events/reports/report_settings.h"
 
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 #include "station/core/text/number_lists.h"
 
 #include <QRegularExpression>

@@ -1,9 +1,9 @@
 #include "station/events/reports/report_writer.h"
 
-#include "common/cp1251.h"
-#include "common/format_text.h"
-#include "platform/files.h"
-#include "platform/installation.h"
+#include "common/text/cp1251.h"
+#include "common/text/format_text.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
 #include "station/objects/objects_list.h"
 
 namespace {

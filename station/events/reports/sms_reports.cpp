@@ -1,4 +1,4 @@
-#include "common/format_text.h"
+#include "common/text/format_text.h"
 #include "station/core/guid.h"
 #include "station/core/records/send_status.h"
 #include "station/core/text/text_helpers.h"

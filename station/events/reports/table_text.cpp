@@ -1,6 +1,6 @@
 #include "station/events/reports/table_text.h"
 
-#include "common/format_text.h"
+#include "common/text/format_text.h"
 #include "station/core/xml/xml_text.h"
 
 #include <QRegularExpression>

@@ -1,6 +1,6 @@
 #include "station/events/texts/event_texts.h"
 
-#include "common/format_text.h"
+#include "common/text/format_text.h"
 #include "station/core/records/net_mess.h"
 #include "station/core/settings/program_settings.h"
 #include "station/core/text/dev_event_text.h"

@@ -1,8 +1,8 @@
 #include "station/network/companion/low_protocol.h"
 
-#include "common/byte_io.h"
-#include "common/cp1251.h"
-#include "common/crc16.h"
+#include "common/bytes/byte_io.h"
+#include "common/bytes/crc16.h"
+#include "common/text/cp1251.h"
 #include "station/events/decoder/decoded_message.h"
 #include "station/network/system_time.h"
 

@@ -1,6 +1,6 @@
 #include "station/network/companion/message_service.h"
 
-#include "common/byte_io.h"
+#include "common/bytes/byte_io.h"
 #include "station/core/settings/program_settings.h"
 #include "station/objects/objects_list.h"
 

@@ -1,6 +1,6 @@
 #include "station/network/engine/connection_state.h"
 
-#include "common/format_text.h"
+#include "common/text/format_text.h"
 
 namespace {
 

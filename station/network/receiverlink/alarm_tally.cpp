@@ -1,6 +1,6 @@
 #include "station/network/receiverlink/alarm_tally.h"
 
-#include "common/json_fields.h"
+#include "common/text/json_fields.h"
 
 #include <utility>
 

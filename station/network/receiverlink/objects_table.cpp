@@ -1,8 +1,8 @@
 #include "station/network/receiverlink/objects_table.h"
 
-#include "common/format_text.h"
-#include "platform/files.h"
-#include "platform/installation.h"
+#include "common/text/format_text.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
 #include "station/core/json.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include "common/device_identity.h"
 #include "common/obj_addr.h"
-#include "common/tick_timer.h"
+#include "common/threads/tick_timer.h"
 #include "platform/result.h"
 
 #include <json/forwards.h>

@@ -2,7 +2,7 @@
 
 #include "common/default_keys.h"
 #include "common/link_envelope.h"
-#include "common/locked_queue.h"
+#include "common/threads/locked_queue.h"
 #include "station/events/event_outputs.h"
 #include "station/network/engine/link_thread.h"
 #include "station/network/receiverlink/alarm_tally.h"

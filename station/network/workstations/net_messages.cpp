@@ -1,7 +1,7 @@
 #include "station/network/workstations/net_messages.h"
 
-#include "common/base64.h"
-#include "platform/clock.h"
+#include "common/bytes/base64.h"
+#include "platform/time/clock.h"
 #include "station/core/codec/lz.h"
 #include "station/core/guid.h"
 #include "station/core/text/hex_text.h"

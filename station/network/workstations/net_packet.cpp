@@ -1,7 +1,7 @@
 #include "station/network/workstations/net_packet.h"
 
-#include "common/byte_io.h"
-#include "common/crc16.h"
+#include "common/bytes/byte_io.h"
+#include "common/bytes/crc16.h"
 #include "station/core/codec/lz.h"
 #include "station/core/rights/workstation_number.h"
 

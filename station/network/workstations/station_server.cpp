@@ -1,6 +1,6 @@
 #include "station/network/workstations/station_server.h"
 
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 #include "station/core/rights/workstation_number.h"
 
 namespace {

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "common/locked_queue.h"
+#include "common/threads/locked_queue.h"
 #include "station/network/engine/link_thread.h"
-#include "station/network/workstations/file_inbox.h"
+#include "station/network/workstations/files/file_inbox.h"
 
 /// The messages of other workstations that wait to be processed. When it is full, newcomers are refused.
 class NetMessQueue : public s_LockedQueue<s_NetMess> {

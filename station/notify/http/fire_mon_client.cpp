@@ -1,7 +1,7 @@
 #include "station/notify/http/fire_mon_client.h"
 
-#include "platform/files.h"
-#include "platform/installation.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
 #include "station/core/json.h"
 #include "station/notify/http/http_client.h"
 

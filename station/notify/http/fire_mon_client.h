@@ -1,7 +1,7 @@
 #pragma once
 
-#include "common/locked_queue.h"
-#include "common/tick_timer.h"
+#include "common/threads/locked_queue.h"
+#include "common/threads/tick_timer.h"
 #include "station/notify/http/fire_mon_records.h"
 #include "station/notify/worker_thread.h"
 

@@ -1,6 +1,6 @@
 #include "station/notify/http/sms_http_client.h"
 
-#include "common/cp1251.h"
+#include "common/text/cp1251.h"
 #include "station/core/codec/md5.h"
 #include "station/core/json.h"
 #include "station/notify/http/http_client.h"

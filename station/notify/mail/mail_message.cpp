@@ -1,6 +1,6 @@
 #include "station/notify/mail/mail_message.h"
 
-#include "common/base64.h"
+#include "common/bytes/base64.h"
 
 #include <QByteArrayList>
 #include <QDateTime>

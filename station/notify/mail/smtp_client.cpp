@@ -1,7 +1,7 @@
 #include "station/notify/mail/smtp_client.h"
 
-#include "common/base64.h"
-#include "platform/clock.h"
+#include "common/bytes/base64.h"
+#include "platform/time/clock.h"
 #include "station/notify/mail/sasl.h"
 
 #include <QHostInfo>

@@ -1,6 +1,6 @@
 #include "station/notify/mail/smtp_connection.h"
 
-#include "platform/timer.h"
+#include "platform/time/timer.h"
 
 #include <QHostAddress>
 #include <QNetworkProxy>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/mutexed.h"
+#include "common/threads/mutexed.h"
 #include "station/core/records/send_way.h"
 
 /// The send ways as the senders' threads see them.

@@ -1,6 +1,6 @@
 #include "station/objects/exchange/feedback_dispatcher.h"
 
-#include "common/aes.h"
+#include "common/bytes/aes.h"
 #include "common/command_frame.h"
 #include "common/link_envelope.h"
 #include "station/core/settings/program_settings.h"

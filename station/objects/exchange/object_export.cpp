@@ -1,8 +1,8 @@
 #include "station/objects/exchange/object_export.h"
 
-#include "common/cp1251.h"
-#include "platform/files.h"
-#include "platform/installation.h"
+#include "common/text/cp1251.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
 #include "station/core/json.h"
 #include "station/core/rights/workstation_number.h"
 #include "station/objects/exchange/object_json.h"

@@ -1,9 +1,9 @@
 #include "station/objects/exchange/object_import.h"
 
-#include "common/cp1251.h"
-#include "platform/files.h"
-#include "platform/installation.h"
+#include "common/text/cp1251.h"
 #include "platform/process.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
 #include "station/core/json.h"
 #include "station/core/operator_interface.h"
 #include "station/database/station_state.h"

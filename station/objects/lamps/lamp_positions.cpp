@@ -1,8 +1,8 @@
 #include "station/objects/lamps/lamp_positions.h"
 
-#include "common/byte_io.h"
-#include "platform/files.h"
-#include "platform/installation.h"
+#include "common/bytes/byte_io.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
 #include "station/database/station_state.h"
 #include "station/objects/reference_data.h"
 #include "station/objects/storage/object_rows.h"

@@ -1,8 +1,8 @@
 #include "station/objects/lamps/lamp_snapshot.h"
 
-#include "common/byte_io.h"
-#include "platform/files.h"
-#include "platform/installation.h"
+#include "common/bytes/byte_io.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
 #include "station/core/json.h"
 #include "station/core/rights/workstation_number.h"
 #include "station/database/connection.h"

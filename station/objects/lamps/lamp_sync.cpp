@@ -1,6 +1,6 @@
 #include "station/objects/lamps/lamp_sync.h"
 
-#include "common/byte_io.h"
+#include "common/bytes/byte_io.h"
 #include "station/core/rights/workstation_number.h"
 #include "station/objects/objects_list.h"
 #include "station/objects/reference/object_groups.h"

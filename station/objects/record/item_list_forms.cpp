@@ -2,7 +2,7 @@
 
 #include "station/core/json.h"
 #include "station/core/text/text_helpers.h"
-#include "station/database/schema/old_text_forms.h"
+#include "station/database/schema/conversions/old_text_forms.h"
 
 namespace {
 

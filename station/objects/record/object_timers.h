@@ -1,8 +1,8 @@
 #pragma once
 
-#include "common/interval.h"
-#include "platform/clock.h"
+#include "common/threads/interval.h"
 #include "platform/result.h"
+#include "platform/time/clock.h"
 
 /// Every interval is set in whole minutes or seconds of this range; the setters bring other values into it.
 constexpr int kMinIntervalValue = 2;

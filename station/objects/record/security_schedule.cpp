@@ -1,6 +1,6 @@
 #include "station/objects/record/security_schedule.h"
 
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 #include "station/core/text/text_helpers.h"
 
 #include <algorithm>

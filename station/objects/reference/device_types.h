@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/mutexed.h"
+#include "common/threads/mutexed.h"
 
 #include <QString>
 

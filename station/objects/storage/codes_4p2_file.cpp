@@ -1,7 +1,7 @@
 #include "station/objects/storage/codes_4p2_file.h"
 
-#include "common/cp1251.h"
-#include "platform/files.h"
+#include "common/text/cp1251.h"
+#include "platform/storage/files.h"
 
 #include <QFile>
 

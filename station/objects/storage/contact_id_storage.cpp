@@ -1,6 +1,6 @@
 #include "station/objects/storage/contact_id_storage.h"
 
-#include "platform/files.h"
+#include "platform/storage/files.h"
 #include "station/core/json.h"
 #include "station/core/time_key.h"
 #include "station/core/xml/xml_document.h"

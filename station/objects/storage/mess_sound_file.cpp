@@ -1,8 +1,8 @@
 #include "station/objects/storage/mess_sound_file.h"
 
-#include "common/crc16.h"
-#include "platform/files.h"
-#include "platform/installation.h"
+#include "common/bytes/crc16.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
 #include "station/database/connection.h"
 
 #include <QFileInfo>

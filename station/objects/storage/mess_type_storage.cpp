@@ -1,8 +1,8 @@
 #include "station/objects/storage/mess_type_storage.h"
 
-#include "common/cp1251.h"
-#include "common/crc16.h"
-#include "platform/files.h"
+#include "common/bytes/crc16.h"
+#include "common/text/cp1251.h"
+#include "platform/storage/files.h"
 #include "station/database/connection.h"
 #include "station/objects/reference_data.h"
 #include "station/objects/storage/mess_sound_file.h"

@@ -1,7 +1,7 @@
 #include "station/objects/storage/send_ways_storage.h"
 
-#include "platform/files.h"
-#include "platform/installation.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
 #include "station/core/guid.h"
 #include "station/core/json.h"
 #include "station/core/settings/settings_documents.h"

@@ -3,8 +3,8 @@
 #include "station/database/station_state.h"
 #include "station/events/message_processor.h"
 #include "station/objects/reference_data.h"
-#include "station/runtime/parts/panel_port.h"
-#include "station/runtime/parts/receiver_link.h"
+#include "station/runtime/parts/links/panel_port.h"
+#include "station/runtime/parts/links/receiver_link.h"
 
 FeedbackRoutes::FeedbackRoutes(const StationContext& station, PanelPort& panel, ReceiverLink* receiver)
     : m_panel(panel), m_receiver(receiver), m_dispatcher(station.data.m_Objects, station.state.m_settings, *this)

@@ -1,6 +1,6 @@
 #include "station/runtime/parts/journal_saver.h"
 
-#include "common/event_wait.h"
+#include "common/threads/event_wait.h"
 #include "station/core/operator_interface.h"
 #include "station/events/journal/journal.h"
 #include "station/events/message_processor.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/tick_timer.h"
+#include "common/threads/tick_timer.h"
 #include "platform/result.h"
 #include "station/events/archive/journal_archiving.h"
 #include "station/events/processing_record.h"

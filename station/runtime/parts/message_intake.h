@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/tick_timer.h"
+#include "common/threads/tick_timer.h"
 #include "station/runtime/hub.h"
 
 /// Hands the messages that the workers have queued to processing. The queues take turns, so that a flood in one

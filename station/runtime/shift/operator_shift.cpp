@@ -1,6 +1,6 @@
 #include "station/runtime/shift/operator_shift.h"
 
-#include "platform/settings_store.h"
+#include "platform/storage/settings_store.h"
 #include "station/core/operator_interface.h"
 #include "station/core/settings/settings_documents.h"
 #include "station/database/station_state.h"

@@ -1,6 +1,6 @@
 #include "station/runtime/sound/sound_player.h"
 
-#include "platform/timer.h"
+#include "platform/time/timer.h"
 
 #include <QFileInfo>
 

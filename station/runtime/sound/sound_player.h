@@ -1,7 +1,7 @@
 #pragma once
 
-#include "common/event_thread.h"
-#include "common/mutexed.h"
+#include "common/threads/event_thread.h"
+#include "common/threads/mutexed.h"
 #include "station/runtime/sound/sound_output.h"
 
 #include <atomic>

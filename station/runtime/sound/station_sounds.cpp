@@ -1,7 +1,7 @@
 #include "station/runtime/sound/station_sounds.h"
 
-#include "platform/files.h"
-#include "platform/installation.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
 #include "station/events/message_processor.h"
 #include "station/objects/reference/reference_items.h"
 #include "station/objects/storage/mess_sound_file.h"

@@ -1,6 +1,6 @@
 #include "station/runtime/sound/tones.h"
 
-#include "common/byte_io.h"
+#include "common/bytes/byte_io.h"
 
 #include <cmath>
 #include <numbers>

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "common/tick_timer.h"
-#include "platform/clock.h"
+#include "common/threads/tick_timer.h"
+#include "platform/time/clock.h"
 #include "station/objects/event_codes.h"
 #include "station/runtime/station_context.h"
 

@@ -1,6 +1,6 @@
 #include "station/widgets/controls/window_fade.h"
 
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 
 #include <algorithm>
 

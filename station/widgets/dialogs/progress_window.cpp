@@ -1,6 +1,6 @@
 #include "station/widgets/dialogs/progress_window.h"
 
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 #include "station/widgets/form_kit.h"
 
 #include <QApplication>

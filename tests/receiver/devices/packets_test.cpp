@@ -1,6 +1,6 @@
 #include "common/alarm_json.h"
-#include "common/byte_io.h"
-#include "common/crc16.h"
+#include "common/bytes/byte_io.h"
+#include "common/bytes/crc16.h"
 #include "receiver/devices/packets/device_command.h"
 #include "receiver/devices/packets/packet24.h"
 #include "receiver/devices/packets/packet28.h"

@@ -1,5 +1,5 @@
 #include "common/alarm_json.h"
-#include "common/byte_io.h"
+#include "common/bytes/byte_io.h"
 #include "receiver/devices/message_description.h"
 #include "receiver/devices/packets/device_id.h"
 #include "receiver/devices/packets/six_bytes.h"

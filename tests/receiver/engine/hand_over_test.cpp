@@ -1,4 +1,4 @@
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 #include "receiver/engine/hand_over.h"
 #include "receiver/settings/settings.h"
 #include "receiver/transport/message_list.h"

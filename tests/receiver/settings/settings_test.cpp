@@ -1,4 +1,4 @@
-#include "platform/files.h"
+#include "platform/storage/files.h"
 #include "receiver/settings/settings.h"
 
 #include <QDir>

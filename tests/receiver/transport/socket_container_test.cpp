@@ -1,6 +1,6 @@
 #include "receiver/transport/loop_waker.h"
-#include "receiver/transport/tcp_client_socket.h"
-#include "receiver/transport/tcp_host.h"
+#include "receiver/transport/sockets/tcp_client_socket.h"
+#include "receiver/transport/sockets/tcp_host.h"
 #include "tests/support/free_port.h"
 #include "tests/support/test_clock.h"
 #include "tests/support/wait_for.h"

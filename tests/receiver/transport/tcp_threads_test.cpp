@@ -1,4 +1,4 @@
-#include "receiver/transport/tcp_threads.h"
+#include "receiver/transport/sockets/tcp_threads.h"
 #include "tests/support/free_port.h"
 #include "tests/support/test_clock.h"
 #include "tests/support/wait_for.h"

@@ -1,4 +1,4 @@
-#include "common/cp1251.h"
+#include "common/text/cp1251.h"
 #include "station/core/json.h"
 
 #include <gtest/gtest.h>

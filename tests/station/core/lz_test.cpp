@@ -1,5 +1,5 @@
-#include "common/byte_io.h"
-#include "common/crc16.h"
+#include "common/bytes/byte_io.h"
+#include "common/bytes/crc16.h"
 #include "station/core/codec/lz.h"
 
 #include <gtest/gtest.h>

@@ -1,5 +1,5 @@
 #include "common/alarm_json.h"
-#include "common/base64.h"
+#include "common/bytes/base64.h"
 #include "station/core/codec/lz.h"
 #include "station/core/records/net_mess.h"
 #include "station/core/records/net_mess_kind_flags.h"

@@ -1,5 +1,5 @@
-#include "platform/installation.h"
 #include "platform/instance_lock.h"
+#include "platform/storage/installation.h"
 #include "station/core/device_programmer.h"
 #include "station/core/file_writer.h"
 #include "station/core/grow_buffer.h"

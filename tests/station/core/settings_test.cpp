@@ -1,7 +1,7 @@
-#include "common/cp1251.h"
-#include "platform/files.h"
-#include "platform/installation.h"
-#include "platform/settings_store.h"
+#include "common/text/cp1251.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
+#include "platform/storage/settings_store.h"
 #include "station/core/settings/settings_documents.h"
 
 #include <QDir>

@@ -1,4 +1,4 @@
-#include "platform/installation.h"
+#include "platform/storage/installation.h"
 #include "station/core/xml/xml_document.h"
 #include "station/core/xml/xml_encoding.h"
 

@@ -1,5 +1,5 @@
-#include "platform/files.h"
-#include "platform/installation.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
 #include "station/database/backup/backup_commands.h"
 #include "station/database/backup/database_files.h"
 #include "station/database/backup/reserve_copy.h"

@@ -1,6 +1,6 @@
-#include "platform/clock.h"
-#include "platform/files.h"
-#include "platform/installation.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
+#include "platform/time/clock.h"
 #include "station/database/connection.h"
 
 #include <QFile>

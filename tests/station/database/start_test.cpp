@@ -1,5 +1,5 @@
-#include "platform/files.h"
-#include "platform/installation.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
 #include "station/database/connect.h"
 #include "station/database/upgrade.h"
 #include "tests/support/station/scripted_operator.h"

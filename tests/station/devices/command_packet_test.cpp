@@ -1,4 +1,4 @@
-#include "common/crc16.h"
+#include "common/bytes/crc16.h"
 #include "receiver/devices/packets/device_packet.h"
 #include "station/devices/device_command_packet.h"
 #include "tests/support/receiver/fake_device.h"

@@ -1,4 +1,4 @@
-#include "common/crc16.h"
+#include "common/bytes/crc16.h"
 #include "station/core/comport_stat.h"
 #include "station/devices/panelport/line_code.h"
 #include "station/devices/panelport/tcp_blocks.h"

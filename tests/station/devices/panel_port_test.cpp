@@ -1,6 +1,6 @@
-#include "common/crc16.h"
-#include "platform/installation.h"
+#include "common/bytes/crc16.h"
 #include "platform/instance_lock.h"
+#include "platform/storage/installation.h"
 #include "station/core/device_programmer.h"
 #include "station/devices/panelport/comport_shared.h"
 #include "station/devices/panelport/device_port.h"

@@ -1,5 +1,5 @@
 #include "common/alarm_record.h"
-#include "common/format_text.h"
+#include "common/text/format_text.h"
 #include "station/events/decoder/message_texts.h"
 #include "station/events/decoder/packet_decoder.h"
 #include "station/events/decoder/scrambling.h"

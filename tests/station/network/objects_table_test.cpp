@@ -1,4 +1,4 @@
-#include "platform/files.h"
+#include "platform/storage/files.h"
 #include "station/core/json.h"
 #include "station/network/receiverlink/objects_table.h"
 #include "tests/support/test_clock.h"

@@ -1,4 +1,4 @@
-#include "platform/installation.h"
+#include "platform/storage/installation.h"
 #include "station/core/json.h"
 #include "station/database/maintenance.h"
 #include "station/notify/fire_monitoring.h"

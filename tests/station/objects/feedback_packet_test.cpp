@@ -1,4 +1,4 @@
-#include "common/crc16.h"
+#include "common/bytes/crc16.h"
 #include "station/core/settings/program_settings.h"
 #include "station/objects/feedback_packet.h"
 #include "station/objects/record/object_condition.h"

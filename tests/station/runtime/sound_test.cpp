@@ -1,5 +1,5 @@
-#include "platform/files.h"
-#include "platform/installation.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
 #include "station/runtime/sound/sound_player.h"
 #include "station/runtime/sound/tones.h"
 #include "tests/station/runtime/runtime_test.h"

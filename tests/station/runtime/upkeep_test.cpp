@@ -1,5 +1,5 @@
-#include "platform/files.h"
-#include "platform/installation.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
 #include "station/events/archive/saved_journal_loading.h"
 #include "station/objects/reload/reload.h"
 #include "station/runtime/parts/data_refresh.h"

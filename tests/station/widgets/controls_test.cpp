@@ -1,5 +1,5 @@
-#include "common/interval.h"
-#include "platform/files.h"
+#include "common/threads/interval.h"
+#include "platform/storage/files.h"
 #include "station/core/text_log.h"
 #include "station/widgets/controls/bounded_history.h"
 #include "station/widgets/controls/check_cells.h"

@@ -1,4 +1,4 @@
-#include "platform/settings_store.h"
+#include "platform/storage/settings_store.h"
 #include "station/widgets/grids/grid_edit.h"
 #include "station/widgets/grids/item_view.h"
 #include "station/widgets/look.h"

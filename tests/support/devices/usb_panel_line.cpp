@@ -1,6 +1,6 @@
 #include "tests/support/devices/usb_panel_line.h"
 
-#include "platform/installation.h"
+#include "platform/storage/installation.h"
 
 #include <gtest/gtest.h>
 

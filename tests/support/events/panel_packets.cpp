@@ -1,7 +1,7 @@
 #include "tests/support/events/panel_packets.h"
 
-#include "common/byte_io.h"
-#include "common/crc16.h"
+#include "common/bytes/byte_io.h"
+#include "common/bytes/crc16.h"
 #include "station/events/decoder/packet_decoder.h"
 #include "station/events/decoder/scrambling.h"
 

@@ -1,6 +1,6 @@
 #include "tests/support/receiver/device_messages.h"
 
-#include "common/byte_io.h"
+#include "common/bytes/byte_io.h"
 
 namespace {
 

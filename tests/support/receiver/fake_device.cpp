@@ -1,10 +1,10 @@
 #include "tests/support/receiver/fake_device.h"
 
-#include "common/aes.h"
-#include "common/byte_io.h"
+#include "common/bytes/aes.h"
+#include "common/bytes/byte_io.h"
+#include "common/bytes/crc16.h"
 #include "common/command_frame.h"
-#include "common/crc16.h"
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 
 #include <bit>
 #include <bitset>

@@ -1,6 +1,6 @@
 // send-alarm plays an alarm device, to try a receiver or a whole station without hardware.
 
-#include "common/aes.h"
+#include "common/bytes/aes.h"
 #include "receiver/settings/security_rule.h"
 #include "tests/support/receiver/device_line.h"
 

@@ -1,6 +1,6 @@
 #include "tests/support/station/alarm_records.h"
 
-#include "platform/clock.h"
+#include "platform/time/clock.h"
 
 s_decoded_six_bytes AlarmRecord(s_ObjAddr address, quint16 code, std::optional<quint8> zone, std::optional<quint8> user)
 {

@@ -1,6 +1,6 @@
 #include "tests/support/station/test_database.h"
 
-#include "platform/files.h"
+#include "platform/storage/files.h"
 #include "station/database/creation.h"
 
 #include <QCryptographicHash>

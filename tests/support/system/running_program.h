@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/installation.h"
+#include "platform/storage/installation.h"
 
 #include <QProcess>
 

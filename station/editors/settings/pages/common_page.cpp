@@ -1,4 +1,4 @@
-#include "platform/installation.h"
+#include "platform/storage/installation.h"
 #include "station/editors/settings/pages/pages.h"
 #include "station/editors/settings/pages/panel_port_box.h"
 #include "station/editors/settings/settings_page.h"

@@ -4,7 +4,7 @@
 #include "station/editors/settings/settings_page.h"
 #include "station/objects/storage/reference_rows.h"
 #include "station/runtime/parts/data_refresh.h"
-#include "station/runtime/parts/station_network.h"
+#include "station/runtime/parts/links/station_network.h"
 #include "station/widgets/widget_tools.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "platform/timer.h"
+#include "platform/time/timer.h"
 #include "station/editors/settings/page_controls.h"
 #include "station/editors/settings/pages/pages.h"
 #include "station/editors/settings/settings_page.h"

@@ -4,7 +4,7 @@
 #include "station/editors/programming/programming_dialog.h"
 #include "station/editors/settings/page_controls.h"
 #include "station/objects/feedback_packet.h"
-#include "station/runtime/parts/panel_port.h"
+#include "station/runtime/parts/links/panel_port.h"
 #include "station/runtime/station_runtime.h"
 
 #include <QPlainTextEdit>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/timer.h"
+#include "platform/time/timer.h"
 #include "station/core/settings/program_settings.h"
 #include "station/devices/panelport/comport_shared.h"
 #include "station/widgets/form_kit.h"

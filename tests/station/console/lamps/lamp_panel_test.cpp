@@ -1,6 +1,6 @@
-#include "platform/files.h"
-#include "platform/installation.h"
-#include "platform/settings_store.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
+#include "platform/storage/settings_store.h"
 #include "station/objects/reload/reload.h"
 #include "tests/station/console/lamps/lamp_panel_fixture.h"
 

@@ -1,4 +1,4 @@
-#include "platform/installation.h"
+#include "platform/storage/installation.h"
 #include "station/console/journal/journal_cells.h"
 #include "station/console/journal/journal_models.h"
 #include "station/console/reports/report_dialog.h"

@@ -1,4 +1,4 @@
-#include "platform/files.h"
+#include "platform/storage/files.h"
 #include "station/console/app/command_line.h"
 #include "station/console/dialogs/operator_access_dialog.h"
 #include "tests/station/console/view/console_test.h"

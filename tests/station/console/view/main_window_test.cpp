@@ -1,5 +1,5 @@
-#include "platform/files.h"
-#include "platform/installation.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
 #include "station/console/frame/indicator_panes.h"
 #include "station/console/view/object_pane.h"
 #include "station/network/companion/message_service.h"

@@ -1,4 +1,4 @@
-#include "platform/installation.h"
+#include "platform/storage/installation.h"
 #include "station/objects/event_codes.h"
 #include "tests/station/console/view/console_test.h"
 

@@ -1,4 +1,4 @@
-#include "common/byte_io.h"
+#include "common/bytes/byte_io.h"
 #include "station/core/object_pictures.h"
 #include "station/core/pictures/lz_chain.h"
 #include "station/core/pictures/picture_store.h"

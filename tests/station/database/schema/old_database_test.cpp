@@ -1,4 +1,4 @@
-#include "platform/files.h"
+#include "platform/storage/files.h"
 #include "station/core/records/mess_filter.h"
 #include "station/core/rights/password_hash.h"
 #include "station/database/schema/schema_operations.h"

@@ -1,4 +1,4 @@
-#include "station/database/schema/old_text_forms.h"
+#include "station/database/schema/conversions/old_text_forms.h"
 
 #include <gtest/gtest.h>
 

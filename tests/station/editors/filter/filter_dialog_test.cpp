@@ -1,5 +1,5 @@
-#include "platform/files.h"
-#include "platform/installation.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
 #include "station/editors/filter/filter_dialog.h"
 #include "tests/support/widgets/modal_script.h"
 #include "tests/support/widgets/widget_driver.h"

@@ -1,4 +1,4 @@
-#include "platform/installation.h"
+#include "platform/storage/installation.h"
 #include "station/editors/journals/joining_dialog.h"
 #include "station/events/archive/journal_record.h"
 #include "station/events/archive/saved_journal_file.h"

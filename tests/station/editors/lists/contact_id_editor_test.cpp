@@ -1,5 +1,5 @@
-#include "platform/files.h"
-#include "platform/installation.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
 #include "station/editors/lists/contact_id_editor.h"
 #include "station/objects/reference_data.h"
 #include "station/objects/reload/reload.h"

@@ -1,5 +1,5 @@
-#include "platform/files.h"
-#include "platform/installation.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
 #include "station/editors/lists/codes_4p2_editor.h"
 #include "station/editors/lists/obx_editor.h"
 #include "station/editors/lists/persons_editor.h"

@@ -1,5 +1,5 @@
-#include "platform/files.h"
-#include "platform/installation.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
 #include "station/editors/messagetypes/message_types_editor.h"
 #include "station/objects/reload/reload.h"
 #include "station/objects/storage/mess_sound_file.h"

@@ -1,5 +1,5 @@
-#include "platform/files.h"
-#include "platform/installation.h"
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
 #include "station/core/pictures/picture_store.h"
 #include "station/editors/objectcard/object_card.h"
 #include "station/editors/objectcard/zones/zone_buttons.h"

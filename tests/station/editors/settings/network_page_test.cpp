@@ -1,5 +1,5 @@
 #include "station/runtime/build_date.h"
-#include "station/runtime/parts/station_network.h"
+#include "station/runtime/parts/links/station_network.h"
 #include "tests/station/editors/settings/open_sheet.h"
 #include "tests/support/free_port.h"
 

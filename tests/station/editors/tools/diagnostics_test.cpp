@@ -4,7 +4,7 @@
 #include "station/editors/tools/connections_dialog.h"
 #include "station/editors/tools/statistics_dialog.h"
 #include "station/notify/notifier.h"
-#include "station/runtime/parts/panel_port.h"
+#include "station/runtime/parts/links/panel_port.h"
 #include "station/widgets/controls/color_bar.h"
 #include "tests/support/runtime/running_station.h"
 #include "tests/support/test_clock.h"

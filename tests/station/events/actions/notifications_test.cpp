@@ -1,4 +1,4 @@
-#include "station/events/actions/cabinet.h"
+#include "station/events/actions/notices/cabinet.h"
 #include "tests/support/events/processing_station.h"
 
 using testing::IsEmpty;

@@ -1,5 +1,5 @@
-#include "common/cp1251.h"
-#include "platform/files.h"
+#include "common/text/cp1251.h"
+#include "platform/storage/files.h"
 #include "station/core/guid.h"
 #include "station/events/journal/journal_arrays.h"
 #include "station/events/reports/report_writer.h"

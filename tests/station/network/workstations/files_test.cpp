@@ -1,9 +1,9 @@
 #include "station/core/codec/lz.h"
 #include "station/core/object_pictures.h"
 #include "station/core/settings/program_settings.h"
-#include "station/network/workstations/client_files.h"
-#include "station/network/workstations/file_asker.h"
-#include "station/network/workstations/server_files.h"
+#include "station/network/workstations/files/client_files.h"
+#include "station/network/workstations/files/file_asker.h"
+#include "station/network/workstations/files/server_files.h"
 #include "station/objects/reference_data.h"
 #include "tests/station/network/workstations/network_fixture.h"
 

@@ -1,6 +1,6 @@
-#include "common/byte_io.h"
-#include "common/crc16.h"
-#include "station/network/workstations/file_inbox.h"
+#include "common/bytes/byte_io.h"
+#include "common/bytes/crc16.h"
+#include "station/network/workstations/files/file_inbox.h"
 #include "tests/station/network/workstations/network_fixture.h"
 
 namespace {

@@ -1,0 +1,40 @@
+#include "common/threads/event_thread.h"
+
+EventThread::EventThread(const QString& name)
+{
+    m_thread.setObjectName(name);
+    m_context.moveToThread(&m_thread);
+}
+
+void EventThread::Start()
+{
+    m_thread.start();
+}
+
+void EventThread::Stop()
+{
+    if (!IsRunning())
+        return;
+    // The children go once the loop has ended: one of them may be waiting in a loop of its own.
+    const auto cleanUp = QObject::connect(
+        &m_thread, &QThread::finished, &m_context,
+        [this] {
+            while (!m_context.children().isEmpty())
+                delete m_context.children().last();
+        },
+        Qt::DirectConnection);
+    Post([this] { m_thread.quit(); });
+    m_thread.wait();
+    QObject::disconnect(cleanUp);
+}
+
+void EventThread::Post(std::function<void()> task)
+{
+    QMetaObject::invokeMethod(&m_context, std::move(task), Qt::QueuedConnection);
+}
+
+void EventThread::Call(const std::function<void()>& task)
+{
+    const bool onThread = QThread::currentThread() == &m_thread;
+    QMetaObject::invokeMethod(&m_context, task, onThread ? Qt::DirectConnection : Qt::BlockingQueuedConnection);
+}

@@ -1,0 +1,78 @@
+#pragma once
+
+#include "receiver/transport/sockets/receive_streams.h"
+
+#include <QHostAddress>
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+class QTcpSocket;
+
+using SockUids = std::vector<SOCK_UID>;
+
+SOCK_UID NextSockUid();
+
+struct s_sock_info {
+    quint64 bytesReceived = 0;
+    quint64 bytesSent = 0;
+    quint64 bytesTaken = 0;   ///< How many of those the system has taken. The rest goes with the connection.
+    QHostAddress peerAddress; ///< Of an accepted socket only.
+    quint16 peerPort = 0;
+};
+
+/// The TCP sockets of one thread with their receive buffers. It does no framing, never waits for data, and wakes
+/// the thread's loop whenever a socket has news. Make, use and destroy it on that thread.
+/// CTcpServerVyx_host fills it by accepting, CTcpServerVyx_client_socket by connecting.
+class CTcpServerVyx_container : public CTcpServerVyx_streams {
+public:
+    Q_DISABLE_COPY_MOVE(CTcpServerVyx_container)
+
+    /// Moves what has arrived into the receive buffers, as far as it fits. Returns the sockets that got bytes.
+    SockUids ReadAllSockets();
+
+    /// Queues all of `bytes` and returns their count. Returns -1 when the socket is unknown or disconnected,
+    /// or when its peer has left the send maximum unread.
+    qint64 WriteToSock(SOCK_UID uid, const QByteArray& bytes);
+    /// Writes `keepAlive` each time the peer has been silent for the silence time-out.
+    void WriteIfSilent(SOCK_UID uid, const QByteArray& keepAlive = "_");
+    /// Written, but not yet taken by the system.
+    qint64 UnsentBytes(SOCK_UID uid) const;
+    /// Blocks until the peer has confirmed what the system has taken, or `limit` has passed. Returns how many written
+    /// bytes have not reached it. Do this before closing: if the peer speaks to a closed socket, the system resets
+    /// the connection and throws away what it has not sent.
+    qint64 WaitForDelivery(SOCK_UID uid, std::chrono::milliseconds limit);
+
+    /// Removes the sockets whose connection has ended. One stays until its last bytes have been read and the
+    /// owner has consumed them, or has peeked at them and consumed nothing.
+    SockUids CloseDeadSockets();
+    /// Closes at once. False when the socket is unknown.
+    bool CloseSocket(SOCK_UID uid);
+    SockUids CloseAllSockets();
+
+    bool HasSocket(SOCK_UID uid) const { return m_sockets.contains(uid); }
+    bool IsConnected(SOCK_UID uid) const;
+    std::optional<s_sock_info> GetSockInfo(SOCK_UID uid) const;
+    /// In ascending order.
+    SockUids GetAllSockUids() const;
+    int SocketCount() const { return static_cast<int>(m_sockets.size()); }
+
+protected:
+    CTcpServerVyx_container(const s_tcp_limits& limits, CLoopWaker& waker);
+    ~CTcpServerVyx_container();
+
+    void AdoptSocket(SOCK_UID uid, std::unique_ptr<QTcpSocket> socket, const s_sock_info& info);
+
+private:
+    struct s_connection {
+        std::unique_ptr<QTcpSocket> socket;
+        s_sock_info info;
+        bool gotBytes = false; ///< Since ReadAllSockets last reported it.
+    };
+
+    void ReadWhatFits(SOCK_UID uid, s_connection& connection);
+    bool IsFinished(SOCK_UID uid, const s_connection& connection) const;
+
+    std::map<SOCK_UID, s_connection> m_sockets;
+};

@@ -1,0 +1,77 @@
+#include "receiver/transport/sockets/tcp_host.h"
+
+#include "platform/sockets.h"
+#include "receiver/transport/loop_waker.h"
+
+#include <QNetworkProxy>
+#include <QTcpServer>
+#include <QTcpSocket>
+
+CTcpServerVyx_host::CTcpServerVyx_host(const s_tcp_limits& limits, CLoopWaker& waker)
+    : CTcpServerVyx_container(limits, waker)
+{
+}
+
+CTcpServerVyx_host::~CTcpServerVyx_host() = default;
+
+void CTcpServerVyx_host::ListenOrRecreate(quint16 port, int maxConnections)
+{
+    const bool recreate = std::exchange(m_recreateRequested, false);
+    if (m_server && (recreate || m_server->serverPort() != port)) {
+        // Closing would reset the devices that the system has already let in.
+        m_server->waitForNewConnection(0);
+        m_server.reset();
+    }
+    if (!m_server && port != 0 && SocketCount() < maxConnections)
+        Listen(port);
+}
+
+void CTcpServerVyx_host::Listen(quint16 port)
+{
+    auto server = std::make_unique<QTcpServer>();
+    server->setProxy(QNetworkProxy::NoProxy);
+    if (!server->listen(QHostAddress::AnyIPv4, port))
+        return;
+
+    platform::WidenListenBacklog(server->socketDescriptor());
+    QObject::connect(server.get(), &QTcpServer::newConnection, server.get(), [this] { CollectArrivals(); });
+    // Qt stops accepting for good after an error, such as running out of descriptors.
+    QObject::connect(server.get(), &QTcpServer::acceptError, server.get(), [this] { RequestRecreate(); });
+    m_server = std::move(server);
+}
+
+void CTcpServerVyx_host::CollectArrivals()
+{
+    while (QTcpSocket* const socket = m_server->nextPendingConnection()) {
+        socket->setParent(nullptr);
+        m_arrivals.emplace_back(socket);
+    }
+    Waker().Wake();
+}
+
+bool CTcpServerVyx_host::IsListening() const
+{
+    return m_server != nullptr;
+}
+
+SockUids CTcpServerVyx_host::AcceptNewConnections(int maxConnections)
+{
+    SockUids accepted;
+    for (auto& socket : std::exchange(m_arrivals, {})) {
+        if (SocketCount() >= maxConnections)
+            break;
+        const s_sock_info info{.peerAddress = socket->peerAddress(), .peerPort = socket->peerPort()};
+        accepted.push_back(NextSockUid());
+        AdoptSocket(accepted.back(), std::move(socket), info);
+    }
+    if (SocketCount() >= maxConnections)
+        m_server.reset();
+    return accepted;
+}
+
+SockUids CTcpServerVyx_host::RestartEntire()
+{
+    m_server.reset();
+    m_arrivals.clear();
+    return CloseAllSockets();
+}

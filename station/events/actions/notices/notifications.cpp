@@ -1,0 +1,113 @@
+#include "station/events/actions/notices/notifications.h"
+
+#include "common/text/format_text.h"
+#include "station/core/text/text_helpers.h"
+#include "station/database/station_state.h"
+#include "station/events/decoder/message_texts.h"
+#include "station/events/event_context.h"
+#include "station/events/texts/event_texts.h"
+#include "station/objects/event_codes.h"
+#include "station/objects/reference_data.h"
+
+namespace {
+
+struct AlarmKind {
+    quint16 code;
+    bool isFire;
+    const char* heading;
+};
+
+constexpr quint16 kMessFireAttention = 19;
+
+constexpr AlarmKind kAlarmKinds[] = {
+    {kMessFireAttention, true, "Внимание"},
+    {kMessUserAlarm, false, "Тревога пользователя"},
+    {kMessFire2, true, "Пожар"},
+    {kMessFire1, true, "Пожар"},
+    {kMessFireButton, true, "Пожар"},
+    {kMessHiddenAlarm, false, "Скрытая тревога"},
+    {kMessKeypadAlarm, false, "Кнопка 'полиция'"},
+    {kMessKeyFobPanic, false, "Тревожная кнопка"},
+    {kMessPanicButton, false, "Тревожная кнопка"},
+    {kOperFireSet, true, "Внимание пожар"},
+};
+
+bool Passes(const s_MessFilter& filter, quint8 filterKind, const DecodedMessage& message)
+{
+    if (!MessFilter_TestCidPart(filter, message.code, message.data >> 8))
+        return false;
+    const FilteredMessage tested{.messageClass = message.code,
+                                 .kind = filterKind,
+                                 .hasZones = message.IsZoneEventCode(),
+                                 .zoneBits = message.GetZoneMask(),
+                                 .contactId = message.contactId};
+    return MessFilter_TestMessage(filter, tested) || MessFilter_Flag5AndCode275(filter, message.code);
+}
+
+QString NotificationText(const EventContext& context, const QDateTime& time, const CObjectCondition& object,
+                         const DecodedMessage& message)
+{
+    const QString event = MakeEventTextForObject(context.data, context.state.m_settings,
+                                                 MakeJournalElementFromMessage(message), EventTextForm::Compact)
+                              .text;
+    if (!time.isValid())
+        return event;
+    return FormatText("%s %s (%02u %s %02u:%02u)", GetDisplayTextForRec(message.address, object), event,
+                      time.date().day(), MonthShortName(time.date().month()), time.time().hour(), time.time().minute());
+}
+
+/// The technician also learns how the message travelled.
+QString LinkSuffix(const LinkBlock& link)
+{
+    const auto orPoint = [](const QString& text) { return text.isEmpty() ? QString(".") : text; };
+    const s_ChannelTexts channels = m_a_MessChannelCodes(link.channelPri, link.channelPer);
+    return FormatText(" у%s|пр%s|пе%s", orPoint(RouteCodeText(link)), orPoint(channels.primary),
+                      orPoint(channels.transmit));
+}
+
+bool WantsNotifications(const CObjectCondition& object)
+{
+    return object.m_FeedBackProps.Has(kFbckNotificationsOn) &&
+           (object.m_bTimeTableAlarm || !object.Has(ObjectOption::SmsOnlyIfScheduleBroken));
+}
+
+} // namespace
+
+void CZorvanNView_SendObjectMessagesByATorSMTPServiceIfNeed(EventContext& context, quint8 filterKind,
+                                                            const QDateTime& time, const CObjectCondition& object,
+                                                            const DecodedMessage& message)
+{
+    NotificationSender* sender = context.outputs.notifications;
+    if (!sender || !context.state.IsServer() || !WantsNotifications(object))
+        return;
+
+    const s_ProgramSettings& settings = context.state.m_settings;
+    const s_ObjFeedbackProps& props = object.m_FeedBackProps;
+    const QString text = NotificationText(context, time, object, message);
+
+    if (props.Has(kFbckNotifyTechnician) && Passes(settings.m_technicsFilter, filterKind, message)) {
+        sender->m_a_SendWays_SendNotification({settings.GetTechnicsWayGuid(context.data.m_a_SendWays),
+                                               text + LinkSuffix(message.link), settings.m_technicsAddress,
+                                               message.address});
+    }
+    for (int index = 0; index < kRecipientCount; ++index) {
+        const AutoSendRecipient& recipient = props.recipients[index];
+        if (props.Has(s_ObjFeedbackProps::RecipientFlag(index)) && recipient.UserMatches(message.user) &&
+            Passes(recipient.filter, filterKind, message))
+            sender->m_a_SendWays_SendNotification({recipient.wayGuid, text, recipient.address, message.address});
+    }
+}
+
+std::optional<s_SendQueueItem> m_a_AlarmKindText_ForObject(const s_ProgramSettings& settings, quint16 code,
+                                                           const CObjectCondition& object, s_ObjAddr address)
+{
+    if (!settings.m_SMSforR5T.m_ON || !object.SMSR5T_ON || object.SMSR5T_SENDWAY.isNull())
+        return std::nullopt;
+    const auto kind = std::ranges::find(kAlarmKinds, code, &AlarmKind::code);
+    if (kind == std::end(kAlarmKinds) || !(kind->isFire ? object.SMSR5T_F_ON : object.SMSR5T_A_ON))
+        return std::nullopt;
+
+    const QStringList lines = {object.NAME, object.ADDRESS, kind->heading,
+                               kind->isFire ? object.SMSR5T_F_TEXT : object.SMSR5T_A_TEXT};
+    return s_SendQueueItem{object.SMSR5T_SENDWAY, lines.join("\r\n"), settings.m_SMSforR5T.m_CELL, address};
+}

@@ -1,0 +1,186 @@
+#include "station/runtime/parts/links/station_network.h"
+
+#include "station/database/station_state.h"
+#include "station/events/journal/journal.h"
+#include "station/events/message_processor.h"
+#include "station/network/workstations/client_login.h"
+#include "station/objects/reference_data.h"
+#include "station/objects/reload/reload.h"
+#include "station/runtime/build_date.h"
+#include "station/runtime/console_interface.h"
+#include "station/runtime/parts/feedback_routes.h"
+#include "station/runtime/parts/message_intake.h"
+#include "station/runtime/supervision/indicators.h"
+
+namespace {
+
+constexpr std::size_t kPanelCommandsPerTick = 5;
+constexpr auto kSmallestClockChange = 1s;
+
+/// Changes only when somebody sets the computer's clock.
+std::chrono::milliseconds WallClockOffset()
+{
+    return std::chrono::milliseconds(platform::UtcNow().toMSecsSinceEpoch()) - platform::MonotonicNow();
+}
+
+} // namespace
+
+StationNetwork::StationNetwork(const StationContext& station, MessageIntake& intake, FeedbackRoutes& feedback,
+                               ObjectPictureStore& pictures)
+    : StationPart(station), m_feedback(feedback), m_serverFiles(m_server, station.data, station.ui),
+      m_clientFiles(m_client, station.ui)
+{
+    station.processor.Outputs().workstations = this;
+    pictures.SetServerLink(&m_clientFiles);
+    intake.AddQueue(m_messages, [this](const s_NetMess& copy) { return m_station.processor.ProcessNetMessage(copy); });
+    feedback.SetServerRoute([this](const FeedbackCommand& command) {
+        return !command.setClock && m_client.s_netmsg_SendToServer(e_netcmd_obx_command, s_netmsg_ToText(command));
+    });
+
+    station.hub.Every(Hub::kTick, [this] { ServeClients(); });
+    station.hub.Every(200ms, [this] {
+        if (MayUseData())
+            m_serverFiles.s_netmsg_ServePendingAsks();
+        m_clientFiles.s_netmsg_ServePendingAsks();
+    });
+    station.hub.Every(1800ms, [this] { m_serverFiles.TakeClientPictures(); });
+    station.hub.Every(1s, [this] { m_serverFiles.RunObjectCommands(); });
+    station.hub.Every(1s, [this] { FollowServer(); });
+    station.hub.Every(3s, [this] { WatchServer(); });
+    station.hub.Every(1s, [this] { WatchClock(); });
+}
+
+std::vector<ConnectionRow> StationNetwork::ConnectionRows(ConnectionChoice choice) const
+{
+    return m_server.IsRunning() ? m_server.ConnectionRows(choice) : m_client.ConnectionRows(choice);
+}
+
+void StationNetwork::FillIndicators(Indicators& indicators) const
+{
+    if (m_server.IsRunning())
+        indicators.serverPort = m_station.state.m_settings.m_netServerPort;
+    indicators.clientRuns = m_client.IsRunning();
+    indicators.clockDifference = m_client.ClockDifference();
+}
+
+Status StationNetwork::DownloadPicture(s_ObjAddr address, int index)
+{
+    return m_station.state.IsClient() ? m_clientFiles.DownloadPicture(address, index) : Status();
+}
+
+std::optional<QString> StationNetwork::LogIn(int attempt, Progress& progress, const std::function<bool()>& isClosing)
+{
+    const s_ProgramSettings& settings = m_station.state.m_settings;
+    const s_netmsg_ws_account account{settings.GetWorkStation(), settings.m_OwnWsRecord.name, settings.GetNetLogin(),
+                                      settings.GetNetPassword(), BuildDateText(false)};
+    m_client.Stop();
+    m_messages.Clear();
+    ConfigureClient();
+    return LogInToServer(m_client, account, attempt, progress, isClosing);
+}
+
+void StationNetwork::ConfigureClient()
+{
+    const s_ProgramSettings& settings = m_station.state.m_settings;
+    m_client.Configure({settings.m_netClientAddress, PortFromText(settings.m_netClientPort)});
+}
+
+void StationNetwork::ApplySettings()
+{
+    ConfigureClient();
+    const StationState& state = m_station.state;
+    if (!state.IsServer() || !state.m_db.IsOpen() || state.m_bStopped) {
+        m_server.Stop();
+        return;
+    }
+    // A reload empties the table of workstations for a moment, which must not throw them out.
+    if (m_station.data.m_bReloadRunning)
+        return;
+    m_server.Configure({PortFromText(state.m_settings.m_netServerPort), state.m_db.Location().path,
+                        BuildDateText(false), state.m_workstations.All()});
+    if (!m_server.IsRunning())
+        m_server.Start();
+}
+
+void StationNetwork::BeginWork()
+{
+    m_digestDue.Clear();
+    m_wallClockOffset = WallClockOffset();
+    m_client.s_netmsg_SendToServer(e_netcmd_time_request);
+}
+
+void StationNetwork::StopInput()
+{
+    // The server journals what its clients have sent. A client has nothing to add to what the server has sent, and
+    // stays connected for its own last events.
+    m_server.Stop();
+    if (!m_station.state.IsServer())
+        m_messages.Clear();
+}
+
+std::vector<quint8> StationNetwork::AuthorisedClients() const
+{
+    std::vector<quint8> clients;
+    for (const auto& [workstation, connection] : m_server.GetConnectedList())
+        clients.push_back(workstation);
+    return clients;
+}
+
+void StationNetwork::SendToClient(quint8 workstation, const s_NetMess& message)
+{
+    m_server.SendToWorkstation(workstation, e_netcmd_mess, s_netmsg_MessToText(message));
+}
+
+void StationNetwork::SendToServer(const s_NetMess& message)
+{
+    m_client.s_netmsg_SendToServer(e_netcmd_mess, s_netmsg_MessToText(message));
+}
+
+bool StationNetwork::MayUseData() const
+{
+    return m_station.state.IsDataReady() && !m_station.state.m_bSoftRestart;
+}
+
+void StationNetwork::ServeClients()
+{
+    if (!MayUseData())
+        return;
+    for (const FeedbackCommand& command : m_server.PanelCommands().Take(kPanelCommandsPerTick))
+        m_feedback.CZorvanNView_SendPKPfeedback(command);
+}
+
+void StationNetwork::FollowServer()
+{
+    if (!m_client.IsAuthorised() || !MayUseData())
+        return;
+    if (const auto lamps = m_clientFiles.TakeServerLamps())
+        m_station.journal.ApplyServerLampStates(*lamps);
+    if (m_digestDue.IsExpired()) {
+        if (const auto digest = BaseDigestForServer(m_station.data, m_station.state))
+            m_clientFiles.SendBaseDigestToServer(*digest);
+        m_digestDue.Start(NextBaseDigestPeriod());
+    }
+    if (m_client.TakeNotifyFlag())
+        m_station.journal.Reload();
+}
+
+void StationNetwork::WatchServer()
+{
+    const StationState& state = m_station.state;
+    const bool lost = m_client.IsRunning() && (!m_client.IsAuthorised() || state.m_db.IsLost());
+    // The restart empties the objects list, which a reload or an editor is working on. A download fails by itself
+    // within seconds, but could not end under a restart that waits for the server.
+    const bool busy =
+        m_station.data.m_bReloadRunning || m_station.console.IsConfiguratorEditing() || m_clientFiles.IsDownloading();
+    if (lost && !busy && !state.m_bSoftRestart)
+        emit ServerLost();
+}
+
+void StationNetwork::WatchClock()
+{
+    const auto before = std::exchange(m_wallClockOffset, WallClockOffset());
+    if (std::chrono::abs(m_wallClockOffset - before) < kSmallestClockChange)
+        return;
+    m_server.SendToAll(e_netcmd_server_time, s_netmsg_ServerTimeToText(platform::LocalNow()));
+    m_client.s_netmsg_SendToServer(e_netcmd_time_request);
+}
