@@ -31,3 +31,8 @@ bool DatabaseError::IsLockConflict() const
 {
     return HasCode(isc_lock_conflict) || HasCode(isc_deadlock) || HasCode(isc_update_conflict);
 }
+
+bool DatabaseError::IsDatabaseUnwritable() const
+{
+    return HasCode(isc_read_only_database) || HasCode(isc_read_only_trans) || HasCode(isc_io_error);
+}

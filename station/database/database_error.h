@@ -12,15 +12,17 @@ public:
 
     QString Text() const { return QString::fromUtf8(what()); }
 
-    /// Whether `code` (such as 335544349) is among the Firebird error codes of this failure.
-    bool HasCode(long code) const;
     /// The connection is of no further use: the server went away or the database was shut down.
     bool IsConnectionLost() const;
     /// A unique index or key refused the row.
     bool IsDuplicate() const;
     /// Another workstation is changing the same row; a later attempt may succeed.
     bool IsLockConflict() const;
+    /// The database is read-only, or its disk is full or failing: nothing is wrong with the statement itself.
+    bool IsDatabaseUnwritable() const;
 
 private:
+    bool HasCode(long code) const;
+
     std::vector<long> m_codes;
 };

@@ -101,7 +101,6 @@ public:
 
     /// A message has come: the seconds since the last activity become 0 and the activity flag true.
     virtual void NoteActivity() = 0;
-    virtual void StopPort() = 0;
 };
 
 /// Not owned. Each is null while the station has no such thing.

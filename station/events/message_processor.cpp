@@ -3,6 +3,7 @@
 #include "station/database/station_state.h"
 #include "station/events/actions/notices/response_team.h"
 #include "station/events/actions/object_matching.h"
+#include "station/events/decoder/code_groups.h"
 #include "station/events/decoder/packet_decoder.h"
 #include "station/events/journal/journal.h"
 #include "station/events/processing/forwarding.h"
@@ -17,14 +18,16 @@
 #include <QScopedValueRollback>
 
 #include <algorithm>
-#include <array>
 
 namespace {
 
 constexpr auto kStopEventsWait = 3s;
 
 /// The alarms that an operator can have ignored for a while.
-constexpr std::array kIgnorableCodes = {18, 56, 57, 58, 80, 82, 85, 91, 94, 100, 108};
+constexpr quint16 kIgnorableCodes[] = {
+    kMessRepeatedZoneAlarm, kMessZoneFault, kMessFireZoneFault, kMessPanicButtonFault,
+    kMessZoneAlarm,         kMessFire2,     kMessFire1,         kMessPanicButton,
+    kMessTechZoneAlarm,     kMessAlarmMask, kMessEntryDelay};
 
 struct JournaledEvents {
     MessKind kind;
@@ -298,15 +301,7 @@ void MessageProcessor::Dispatch(s_MessForProcessing& message, LinkLosses linkLos
     case kMessKindAcknowledgement:
         ProcessAcknowledgement(message);
         break;
-    case kMessKindPause:
-        if (message.AroseHere())
-            m_context.state.m_msgKindHold.SetAllOn();
-        break;
-    case kMessKindStop:
-        if (message.AroseHere() && m_context.outputs.panelPort)
-            m_context.outputs.panelPort->StopPort();
-        if (message.AroseHere())
-            m_context.state.m_messageFlow = false;
+    default:
         break;
     }
 }
@@ -417,8 +412,7 @@ void MessageProcessor::MarkRepeatAndIgnored(s_MessForProcessing& message, bool i
                 !isLinkLoss && !decoded.IsPosition() && CheckRepeatWindow(m_repeats, settings, decoded));
 
     const CObjectCondition* object = m_context.data.m_Objects.m_a_ConditionsNP_GetRawPtr(decoded.address);
-    if (settings.m_bOnceObjectQuiting && object && object->m_bAlarmsIgnored &&
-        std::ranges::binary_search(kIgnorableCodes, int{decoded.code}))
+    if (settings.m_bOnceObjectQuiting && object && object->m_bAlarmsIgnored && IsAmong(decoded.code, kIgnorableCodes))
         message.Set(kMessFlagQuitOnce);
 }
 

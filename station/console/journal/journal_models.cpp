@@ -152,7 +152,7 @@ void CWatcherGridModel::itemActivated(const QModelIndex& index, ActivationReason
 
 void CWatcherGridModel::ShowRow(qint64 id)
 {
-    const auto row = m_rows.FindRowById(id, true);
+    const auto row = m_rows.FindRowById(id);
     if (!row || !view())
         return;
     // The new alarm must be on the screen, wherever the cursor was.

@@ -2,11 +2,9 @@
 
 #include "station/core/settings/program_settings.h"
 #include "station/events/actions/action_target.h"
+#include "station/events/decoder/code_groups.h"
 #include "station/events/decoder/decoded_message.h"
-#include "station/objects/event_codes.h"
 #include "station/objects/reference/device_types.h"
-
-#include <span>
 
 namespace {
 
@@ -47,6 +45,8 @@ public:
             return ProtectionPeriodic();
         case kMessTestPeriodic:
             return TestPeriodic();
+        default:
+            break;
         }
     }
 
@@ -80,11 +80,6 @@ private:
         LampMasks().guarded = *m_mask;
     }
 
-    bool IsOfType(std::span<const quint16> types) const
-    {
-        return std::ranges::find(types, m_object.DEVICE_TYPE) != types.end();
-    }
-
     void NoteTechnician()
     {
         if (m_message.hasUser && m_object.Has(ObjectOption::UseTechnician) && m_message.user == m_object.TECHNIC_NUM)
@@ -112,7 +107,7 @@ private:
 
     void Armed()
     {
-        if (IsOfType(kTypesThatResetAsUser32) && m_message.hasUser && m_message.user == kResetUser)
+        if (IsAmong(m_object.DEVICE_TYPE, kTypesThatResetAsUser32) && m_message.hasUser && m_message.user == kResetUser)
             return ResumeControl(m_target, m_message);
 
         m_object.m_LastLink = m_message.link;
@@ -157,6 +152,8 @@ private:
         case kTypeDisarmedWhole:
             Release(kEverything);
             break;
+        default:
+            break;
         }
     }
 
@@ -192,7 +189,7 @@ private:
         m_object.m_LastLink = m_message.link;
         ProtectReportedOnly();
         const bool wasArmed = m_object.m_bIsArmed;
-        const bool staysArmed = wasArmed && IsOfType(kTypesThatTestWhileArmed);
+        const bool staysArmed = wasArmed && IsAmong(m_object.DEVICE_TYPE, kTypesThatTestWhileArmed);
         const bool isNews = wasArmed ? !staysArmed : m_target.timers.test.IsDue();
 
         m_outcome.bNotJournaled = !isNews && !m_target.ShowsTests();

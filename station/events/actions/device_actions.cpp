@@ -6,12 +6,10 @@
 #include "station/events/actions/notices/fire_monitoring.h"
 #include "station/events/actions/table_actions.h"
 #include "station/events/actions/zone_actions.h"
+#include "station/events/decoder/code_groups.h"
 #include "station/events/decoder/packet_decoder.h"
 #include "station/events/event_context.h"
 #include "station/events/processing_record.h"
-#include "station/objects/event_codes.h"
-
-#include <span>
 
 namespace {
 
@@ -22,39 +20,20 @@ constexpr auto kBatteryAlarmPause = 5min;
 constexpr quint16 kBusValueHidden = 246;
 constexpr quint16 kBusValueAlarm = 247;
 
-// Devices do not agree on whether zones and bus devices are counted from 0 or from 1.
-constexpr quint16 kPacketsWithBusNumbersTooHigh[] = {kPacketRadio, kPacketTimed, kPacketLetterF};
-constexpr quint16 kCodesWithBusNumber[] = {50, 52, 53, 59, 61, 62, 63, 124, 125, 126};
-constexpr quint16 kCodesCountedFromZero[] = {13, 16, 19, 67, 68};
 constexpr quint16 kCodesCountedFromZeroInLetterE[] = {10, 18, 56, 57, 58, 80, 81, 82, 83, 85, 89, 90, 91, 94, 95, 119};
-
-constexpr quint16 kCodesWithMask[] = {kMessAccess,       kMessArmed,    kMessDisarmed, kMessProtectionPeriodic,
-                                      kMessTestPeriodic, kMessAlarmMask};
 constexpr quint16 kPacketsWithStrayMaskBits[] = {
     kPacketRadio, kPacketTimed, kPacketBus, kPacketBusWithSender, kPacketBusWithGroup, kPacketLetterE, kPacketLetterF};
 
 constexpr quint16 kRadioBatteryCodes[] = {14, 36, 38};
 constexpr quint16 kTamperCodes[] = {52, 59, 60};
 
-bool IsAmong(quint16 value, std::span<const quint16> values)
-{
-    return std::ranges::find(values, value) != values.end();
-}
-
-int NumberCorrection(const DecodedMessage& message)
-{
-    if (IsAmong(message.code, kCodesWithBusNumber))
-        return IsAmong(message.packetKind, kPacketsWithBusNumbersTooHigh) ? -1 : 0;
-    if (IsAmong(message.code, kCodesCountedFromZeroInLetterE))
-        return message.packetKind == kPacketLetterE ? 1 : 0;
-    return IsAmong(message.code, kCodesCountedFromZero) ? 1 : 0;
-}
-
 quint16 CorrectedZoneOrUser(quint16 value, const DecodedMessage& message, const CObjectCondition& object)
 {
     if (IsAmong(message.code, kCodesWithMask) && IsAmong(message.packetKind, kPacketsWithStrayMaskBits))
         return value & (object.M_PARTSISUSED ? PartitionsMask(object) : object.ZONE_BEING_MASK);
-    return (value & 0xFF00) | ((value + NumberCorrection(message)) & 0xFF);
+    const bool countsFromZero =
+        message.packetKind == kPacketLetterE && IsAmong(message.code, kCodesCountedFromZeroInLetterE);
+    return (value & 0xFF00) | ((value + (countsFromZero ? 1 : message.NumberCorrection())) & 0xFF);
 }
 
 void ApplyBusDeviceMessage(ActionTarget& target, quint16 code)
@@ -132,6 +111,8 @@ void ApplyOtherMessage(ActionTarget& target, const s_MessForProcessing& record)
         object.Set(LampFlag::MainsDown, false);
         object.Set(LampFlag::BatteryDown, false);
         return ResumeControl(target, message);
+    default:
+        break;
     }
     const bool isTemperature = message.code >= kMessFirstTemperature && message.code <= kMessLastTemperature;
     if (isTemperature && target.settings.m_bDoQuitingForTemperatureSensor)

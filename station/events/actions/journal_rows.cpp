@@ -122,6 +122,8 @@ void ApplySystemEvent(EventContext& context, const s_MessForProcessing& record, 
         if (settings.m_bDontShow_PULT_NE_PODKLU4EN)
             outcome.Calm();
         break;
+    default:
+        break;
     }
 }
 
@@ -133,6 +135,8 @@ quint16 DataWordOfSystemEvent(const StationState& state, const s_MessForProcessi
     case kSysWorkstationStarted:
     case kSysWorkstationStopped:
         return record.AroseHere() ? state.Workstation() : record.m_bySourceWs;
+    default:
+        break;
     }
     return 0;
 }
@@ -149,6 +153,14 @@ void NotifyOfSystemEvent(EventContext& context, const s_MessForProcessing& recor
     message.address = record.m_Addr;
     message.link = object.m_LastLink;
     CZorvanNView_SendObjectMessagesByATorSMTPServiceIfNeed(context, record.m_byValue10, {}, object, message);
+}
+
+/// Recipients must read of the same zone or bus device as the operator does.
+DecodedMessage AsJournaled(DecodedMessage message, const s_MessOutcome& outcome)
+{
+    message.data = outcome.ZoneOrUser;
+    message.hasData = true;
+    return message;
 }
 
 void AddToBottomTable(ActionTarget& target, CJournalElement element, const QDateTime& time)
@@ -193,7 +205,7 @@ JournalInsert CZorvanNView_ProMes_SendMesToBaseLog_NAU__SaveType_N_toBase(EventC
         row.status = InsertObjectStatusForJsonUsing(context.data.m_Objects, message.address);
         row.deviceType = target->object.DEVICE_TYPE;
         CZorvanNView_SendObjectMessagesByATorSMTPServiceIfNeed(context, record.m_byValue10, time, target->object,
-                                                               message);
+                                                               AsJournaled(message, outcome));
     }
     return row;
 }

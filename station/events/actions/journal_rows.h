@@ -6,7 +6,7 @@
 struct EventContext;
 struct s_MessForProcessing;
 
-// These fill every column but MESS_COMMENT, GBR_NUM_ZN and CREATED_BY_IP_RECEIVER, and send the notifications.
+// These fill every column but MESS_COMMENT and CREATED_BY_IP_RECEIVER, and send the notifications.
 // An invalid `time` stands for a message without one.
 
 /// The row of a device message, after its actions. It has no `hasRow` when the message is not journaled.

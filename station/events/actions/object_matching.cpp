@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr quint16 kMessEntryDelayStarted = 119;
-
 bool CameOverBlackChannel(const CObjectCondition& object, const LinkBlock& link)
 {
     const bool repeated = link.repeaterLevel != 0;
@@ -66,8 +64,7 @@ bool CZorvanNView_ProMes_pMesConsDecode(EventContext& context, s_MessForProcessi
 void CZorvanNView_CorrectZoneForPointID(const s_DevTypesRegistry& devices, DecodedMessage& message,
                                         const CObjectCondition& object)
 {
-    const bool namesZone = message.IsZoneEventCode() || message.code == kMessEntryDelayStarted;
-    if (!namesZone || !IsContactIdDeviceType(object.DEVICE_TYPE) || (message.data & 0xFF) == 0)
+    if (!message.NamesZone() || !IsContactIdDeviceType(object.DEVICE_TYPE) || (message.data & 0xFF) == 0)
         return;
     if (const auto device = devices.DevTypes_GetByType(object.DEVICE_TYPE); device && device->M_DECR_ZONE_NUM)
         --message.data;

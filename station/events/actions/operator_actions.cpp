@@ -106,6 +106,8 @@ void ApplyToLiveState(ActionTarget& target, s_MessForProcessing& message)
         object.ma_BZM &= ~ZoneBit(message.m_byZone);
         object.ma_AZM &= ~ZoneBit(message.m_byZone);
         return;
+    default:
+        break;
     }
 }
 
@@ -174,6 +176,8 @@ bool CZorvanNView_ProMes_SendMesToBaseLog_NAU__WithObject(EventContext& context,
         return StoreSwitchedOffZones(*target, target->object.ZONE_SHUTDOWN_MASK & ~ZoneBit(message.m_byZone));
     case kOperZoneSwitchedOff:
         return StoreSwitchedOffZones(*target, target->object.ZONE_SHUTDOWN_MASK | ZoneBit(message.m_byZone));
+    default:
+        break;
     }
     ApplyToLiveState(*target, message);
     return true;

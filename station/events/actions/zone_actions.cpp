@@ -58,6 +58,8 @@ public:
             return EmergencyZoneRestored();
         case kMessAlarmMask:
             return AlarmMask();
+        default:
+            break;
         }
     }
 
@@ -88,7 +90,8 @@ private:
     bool BeginZoneEvent()
     {
         m_outcome.bZoneEvent = true;
-        if (m_bit == 0 && !HasNoBit())
+        // A message that names no zone cannot have been switched off.
+        if (m_bit == 0 && m_zone != 0 && !HasNoBit())
             Disregard(m_target.settings.m_bDontShowShutedDownZonezMessages);
         return m_bit != 0;
     }
@@ -111,11 +114,6 @@ private:
 
     void Alarm()
     {
-        // An alarm that names no zone cannot have been switched off.
-        if (m_zone == 0) {
-            m_outcome.bZoneEvent = true;
-            return;
-        }
         if (HasNoBit() && ObjCond_IsZoneInSet256(m_object, m_zone)) {
             m_outcome.needsQuit = false;
             m_target.StartEntryDelay();

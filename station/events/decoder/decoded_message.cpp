@@ -2,13 +2,17 @@
 
 #include "common/alarm_record.h"
 #include "station/core/records/event_code_dict.h"
+#include "station/events/decoder/code_groups.h"
+#include "station/events/decoder/packet_decoder.h"
 
 #include <algorithm>
-#include <array>
 
 namespace {
 
-constexpr std::array kZoneEventCodes = {18, 56, 57, 58, 80, 81, 82, 83, 85, 89, 90, 91, 94, 95, 108};
+// Devices do not agree on whether zones, outputs and bus devices are counted from 0 or from 1.
+constexpr quint16 kCodesCountedFromZero[] = {13, 16, 19, 67, 68};
+constexpr quint16 kCodesWithBusNumber[] = {50, 52, 53, 59, 61, 62, 63, 124, 125, 126};
+constexpr quint16 kPacketsWithBusNumbersTooHigh[] = {kPacketRadio, kPacketTimed, kPacketLetterF};
 
 void TakeData(DecodedMessage& message, const AlarmAttributes& from)
 {
@@ -51,7 +55,14 @@ void TakeTime(DecodedMessage& message, const AlarmContent& from)
 
 bool DecodedMessage::IsZoneEventCode() const
 {
-    return std::ranges::binary_search(kZoneEventCodes, int{code});
+    return IsAmong(code, kZoneEventCodes);
+}
+
+int DecodedMessage::NumberCorrection() const
+{
+    if (IsAmong(code, kCodesWithBusNumber))
+        return IsAmong(packetKind, kPacketsWithBusNumbersTooHigh) ? -1 : 0;
+    return IsAmong(code, kCodesCountedFromZero) ? 1 : 0;
 }
 
 quint32 DecodedMessage::GetZoneMask() const

@@ -11,20 +11,24 @@
 
 struct s_decoded_six_bytes;
 
-/// Codes that only the decoding and its texts name; the others are in station/objects/event_codes.h.
+/// Codes that only event processing names; the others are in station/objects/event_codes.h.
 enum DecoderMessageCode : quint16 {
     kMessLinkOnly = 0,
+    kMessFireAttention = 19,
     kMessOutputsState = 23,
     kMessThermostatMode = 45,
     kMessAccessControl = 98,
     kMessUndecoded = 99,
     kMessAuxiliary = 118,
+    kMessEntryDelayByKeyFob = 119,
     kMessFuel = 129,
 };
 
 /// "No channel" in the journal's two channel columns.
 constexpr quint8 kNoPrimaryChannel = 255;
 constexpr quint8 kNoTransmitChannel = 127;
+/// The transmit channel of the control panel's own messages.
+constexpr quint8 kOwnPanelChannel = 126;
 
 struct GpsAngle {
     quint8 degrees = 0;
@@ -108,6 +112,11 @@ struct DecodedMessage {
     /// The 8 or 16 bits of data that the message carries; 0 when it has none.
     quint16 DataValue() const { return !hasData ? 0 : dataIs16Bits ? data : data & 0xFF; }
     bool IsZoneEventCode() const;
+    /// A zone event, or the entry delay that a key fob starts: key fobs are numbered like zones.
+    bool NamesZone() const { return IsZoneEventCode() || code == kMessEntryDelayByKeyFob; }
+    /// What to add to the data to get the number of the zone, output or bus device as operators count it.
+    /// The zones of lettered packets are left to the caller.
+    int NumberCorrection() const;
     /// The zones 1..16 that a zone event names, for the notification filters.
     quint32 GetZoneMask() const;
     RepeatKey KeyForRepeats() const;

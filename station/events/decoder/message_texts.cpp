@@ -8,14 +8,13 @@ constexpr quint8 kWifiChannel = 15;
 
 QString TransmitChannelText(quint8 channel)
 {
-    constexpr quint8 kControlPanelChannel = 126;
     if (channel == 0)
         return "E";
     if (channel < kWifiChannel)
         return FormatText("G%d", channel);
     if (channel == kWifiChannel)
         return "W";
-    return channel == kControlPanelChannel || channel == kNoTransmitChannel ? "" : "??";
+    return channel == kOwnPanelChannel || channel == kNoTransmitChannel ? "" : "??";
 }
 
 QString FuelSensorName(quint8 kind)

@@ -266,7 +266,6 @@ void DecodePacket(DecodedMessage& message, const PacketBytes& packet)
 
 void s_DevPacketDecoder::SetRawBytes(const QByteArray& bytes)
 {
-    m_received = bytes;
     m_working = bytes;
 }
 

@@ -1,29 +1,27 @@
 #include "station/events/decoder/packet_fields.h"
 
 #include "station/core/records/event_code_dict.h"
-#include "station/objects/event_codes.h"
+#include "station/events/decoder/code_groups.h"
 
-#include <algorithm>
 #include <array>
 
 namespace {
 
-constexpr quint8 kControlPanelChannel = 126;
 constexpr quint8 kZoneRecord = 0x01;
 
 // The bus counts the zones of these codes from 0.
-constexpr std::array kZeroBasedCodes = {18, 32, 33, 34, 35, 36, 37, 38, 39, 46, 47, 56, 57,
-                                        58, 80, 81, 82, 83, 85, 89, 90, 91, 94, 95, 108};
-constexpr std::array kZeroBasedCodesOfOldRecords = {18, 56, 57, 58, 80, 81, 82, 83, 85, 89, 90, 91};
+constexpr quint16 kZeroBasedCodes[] = {18, 32, 33, 34, 35, 36, 37, 38, 39, 46, 47, 56, 57,
+                                       58, 80, 81, 82, 83, 85, 89, 90, 91, 94, 95, 108};
+constexpr quint16 kZeroBasedCodesOfOldRecords[] = {18, 56, 57, 58, 80, 81, 82, 83, 85, 89, 90, 91};
 
 quint8 UserOfType(quint8 type)
 {
     return (type & 0x1F) + 1;
 }
 
-void CountZoneFromOne(DecodedMessage& message, const auto& codes)
+void CountZoneFromOne(DecodedMessage& message, std::span<const quint16> codes)
 {
-    if (message.hasData && std::ranges::binary_search(codes, int{message.code}))
+    if (message.hasData && IsAmong(message.code, codes))
         ++message.data;
 }
 
@@ -39,7 +37,7 @@ void DecodeDirectBusMessage(DecodedMessage& message, const PacketBytes& bus)
     const quint8 level = bus[0] >> 3 & 0x0E;
     message.link.repeaterLevel = level != 0 ? level + 1 : 0;
     message.address = {static_cast<quint16>((bus.Word(1, 2) & 0x7FF) + 1), static_cast<quint8>((bus[1] >> 4) + 1)};
-    if (message.link.channelPer == kControlPanelChannel)
+    if (message.link.channelPer == kOwnPanelChannel)
         message.address = kControlPanelAddr;
 
     const quint8 type = bus[3];

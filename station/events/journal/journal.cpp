@@ -194,6 +194,7 @@ Result<bool> Journal::Acknowledge(const Acknowledgement& acknowledgement)
     ChangeCounter& mark = m_data.m_db_changes_list.acknowledgements;
     const TimeKey stamp = mark.NextChangeTime();
     try {
+        // "+ 0" keeps the server from reading the index of all waiting rows to find this one.
         const int changed =
             db.Execute("update MESS_LOG set MESS_LOG_EDITING_UTC=?, QUIT_DATE=?, QUIT_REASON=?, OPERID=? "
                        "where MESSAGE_ID=? and QUIT_REASON + 0 = ?",

@@ -89,19 +89,12 @@ const CJournalElement* JournalRowArray::ItemAt(int index, bool shownRows) const
     return shownRows ? m_shown[index] : m_all[index].get();
 }
 
-std::optional<int> JournalRowArray::FindRowById(qint64 id, bool displayOrder) const
+std::optional<int> JournalRowArray::FindRowById(qint64 id) const
 {
     const auto found = std::find_if(m_shown.rbegin(), m_shown.rend(), [id](const auto* row) { return row->id == id; });
     if (found == m_shown.rend())
         return std::nullopt;
-    const int fromTop = static_cast<int>(found - m_shown.rbegin());
-    return displayOrder ? fromTop : Count() - 1 - fromTop;
-}
-
-const CJournalElement* JournalRowArray::FindItemById(qint64 id) const
-{
-    const auto found = std::find_if(m_all.rbegin(), m_all.rend(), [id](const auto& row) { return row->id == id; });
-    return found != m_all.rend() ? found->get() : nullptr;
+    return static_cast<int>(found - m_shown.rbegin());
 }
 
 std::optional<qint64> JournalRowArray::LastItemId() const
@@ -131,11 +124,6 @@ int JournalRowArray::Trim()
 CWatcherGridArray::CWatcherGridArray(std::size_t maxCount, RowTest isForThisWorkstation)
     : JournalRowArray(maxCount), m_isForThisWorkstation(std::move(isForThisWorkstation))
 {
-}
-
-std::optional<qint64> CWatcherGridArray::FirstUnquitedId() const
-{
-    return m_unquited.empty() ? std::nullopt : std::optional(m_unquited.begin()->first);
 }
 
 std::optional<qint64> CWatcherGridArray::LastUnquitedId() const

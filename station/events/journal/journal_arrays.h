@@ -53,8 +53,8 @@ public:
     const CJournalElement* ItemAt(int index, bool shownRows = true) const;
     /// The row of a grid: 0 is the newest that is shown.
     const CJournalElement* ItemAtRow(int row) const { return ItemAt(Count() - 1 - row); }
-    std::optional<int> FindRowById(qint64 id, bool displayOrder) const;
-    const CJournalElement* FindItemById(qint64 id) const;
+    /// The row of a grid, if it is shown.
+    std::optional<int> FindRowById(qint64 id) const;
     std::optional<qint64> LastItemId() const;
 
 signals:
@@ -92,7 +92,6 @@ public:
     CWatcherGridArray(std::size_t maxCount, RowTest isForThisWorkstation);
 
     int UnquitedCount() const { return static_cast<int>(m_unquited.size()); }
-    std::optional<qint64> FirstUnquitedId() const;
     std::optional<qint64> LastUnquitedId() const;
     bool HasUnquitedOfObject(s_ObjAddr address) const { return m_unquitedPerObject.contains(address); }
     std::set<s_ObjAddr> UnquitedObjects() const;

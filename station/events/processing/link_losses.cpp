@@ -1,20 +1,17 @@
 #include "station/events/processing/link_losses.h"
 
-#include "station/objects/event_codes.h"
-
-#include <algorithm>
-#include <array>
+#include "station/events/decoder/code_groups.h"
 
 namespace {
 
-constexpr std::array<quint16, 2> kLostLinks = {241, 242};
+constexpr quint16 kLostLinks[] = {241, 242};
 constexpr quint16 kLinkBack = 245;
 
 } // namespace
 
 bool IsLinkLoss(const DecodedMessage& message)
 {
-    return message.code == kMessBusError && std::ranges::count(kLostLinks, message.DataValue()) > 0;
+    return message.code == kMessBusError && IsAmong(message.DataValue(), kLostLinks);
 }
 
 bool PendingLinkLosses::Absorbs(const s_MessForProcessing& message)

@@ -10,8 +10,6 @@
 
 #include <QFile>
 
-#include <ibase.h>
-
 namespace {
 
 QString Describe(const JournalInsert& row)
@@ -28,12 +26,6 @@ void LogUnwritten(const JournalInsert& row, const QString& reason)
     QFile log(platform::InstallationPath(JournalRowQueue::kFailureLog));
     if (!log.open(QIODevice::Append) || log.write(ToCp1251(line + "\r\n")) < 0 || !log.flush())
         qWarning("%s", qUtf8Printable(line));
-}
-
-/// Read-only, or on a disk that is full or failing: nothing is wrong with the row itself.
-bool IsDatabaseUnwritable(const DatabaseError& error)
-{
-    return error.HasCode(isc_read_only_database) || error.HasCode(isc_read_only_trans) || error.HasCode(isc_io_error);
 }
 
 QString RefusalHeading(char kind)
@@ -128,7 +120,7 @@ std::vector<JournalRowQueue::Attempt> JournalRowQueue::WriteBatch()
         try {
             attempts[i].id = m_rows[i].InsertIntoMessLog(db);
         } catch (const DatabaseError& error) {
-            if (db.IsLost() || IsDatabaseUnwritable(error) || error.IsLockConflict())
+            if (db.IsLost() || error.IsDatabaseUnwritable() || error.IsLockConflict())
                 throw;
             attempts[i].refusal = error.Text();
         }

@@ -5,37 +5,27 @@
 #include "station/core/text/dev_event_text.h"
 #include "station/core/text/hex_text.h"
 #include "station/core/text/text_helpers.h"
+#include "station/events/decoder/code_groups.h"
 #include "station/events/decoder/message_texts.h"
 #include "station/events/decoder/packet_decoder.h"
-#include "station/objects/event_codes.h"
 #include "station/objects/reference_data.h"
 
 #include <algorithm>
 
 namespace {
 
-bool IsOneOf(int value, std::initializer_list<int> values)
-{
-    return std::ranges::find(values, value) != values.end();
-}
+constexpr quint16 kPacketsShownWithoutStrayBits[] = {kPacketRadio, kPacketTimed, kPacketLetterE, kPacketLetterF};
 
 bool IsLettered(const DecodedMessage& message)
 {
-    return IsOneOf(message.packetKind, {kPacketLetterE, kPacketLetterF});
+    return message.packetKind == kPacketLetterE || message.packetKind == kPacketLetterF;
 }
 
 /// The zone as the device's own documents count it.
 quint8 ShownZoneNumber(const DecodedMessage& message)
 {
-    int zone = message.data;
-    if (IsOneOf(message.code, {13, 16, 19, 67, 68}))
-        ++zone;
-    if (IsOneOf(message.packetKind, {kPacketRadio, kPacketTimed, kPacketLetterF}) &&
-        IsOneOf(message.code, {50, 52, 53, 59, 61, 62, 63, 124, 125, 126}))
-        --zone;
-    if (message.packetKind == kPacketLetterE && (message.IsZoneEventCode() || message.code == 119))
-        ++zone;
-    return static_cast<quint8>(zone);
+    const bool countsFromZero = message.packetKind == kPacketLetterE && message.NamesZone();
+    return static_cast<quint8>(message.data + (countsFromZero ? 1 : message.NumberCorrection()));
 }
 
 quint16 ShownValue(const DecodedMessage& message, const CObjectCondition* object)
@@ -45,9 +35,7 @@ quint16 ShownValue(const DecodedMessage& message, const CObjectCondition* object
     if (message.dataIsZoneNumber)
         return message.dataIs16Bits ? message.data : ShownZoneNumber(message);
     const bool namesAllZones =
-        IsOneOf(message.code,
-                {kMessAccess, kMessArmed, kMessDisarmed, kMessProtectionPeriodic, kMessTestPeriodic, kMessAlarmMask}) &&
-        IsOneOf(message.packetKind, {kPacketRadio, kPacketTimed, kPacketLetterE, kPacketLetterF});
+        IsAmong(message.code, kCodesWithMask) && IsAmong(message.packetKind, kPacketsShownWithoutStrayBits);
     return object && namesAllZones ? message.data & object->ZONE_BEING_MASK : message.data;
 }
 

@@ -78,7 +78,9 @@ TEST_F(EventTextsTest, AnObjectsOwnTablesGiveTextAndColour)
 
 TEST_F(EventTextsTest, AHostilePatternShowsHarmlessly)
 {
-    EXPECT_EQ(Text({.code = 80, .dataWord = 3}, "%s%s%n").text, "3%n");
+    db.Execute("update MESS_TYPES set MESS_TEXT='%s%s%n'");
+    const ProcessingStation client(*this, 2);
+    EXPECT_EQ(client.TextOf({.code = 80, .kind = 'N', .dataWord = 3}), "3%n");
 }
 
 TEST_F(EventTextsTest, NoDefaultTextIsLeftWithAPlaceholder)

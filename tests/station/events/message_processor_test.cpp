@@ -108,20 +108,6 @@ TEST_F(ProcessorTest, AClosedGateLeavesTheMessageWithItsSender)
     EXPECT_THAT(StoredCodes(), ElementsAre(kMessZoneAlarm));
 }
 
-TEST_F(ProcessorTest, ServiceMessagesCountOnlyWhenTheyAriseHere)
-{
-    for (const quint8 source : {2, 0}) {
-        for (const MessKind kind : {kMessKindPause, kMessKindStop}) {
-            s_MessForProcessing message(kind);
-            message.m_bySourceWs = source;
-            processor.ProMes_ProcessIncomingMessage(message);
-        }
-        EXPECT_EQ(processor.AcceptsSystemEvents(), source != 0);
-        EXPECT_EQ(state.m_messageFlow, source != 0);
-        EXPECT_EQ(outputs.portStopped, source == 0);
-    }
-}
-
 TEST_F(ProcessorTest, OnlyMessagesOfWatchedObjectsAreJournaled)
 {
     AddObject({13, 1}, [](ObjectConfig& object) { object.bObjectIsIgnored = true; });
@@ -188,9 +174,10 @@ TEST_F(ProcessorTest, ALostLinkThatStillWaitsIsJournaledAtExit)
 TEST_F(ProcessorTest, AnAlarmWithoutAZoneIsNotTakenForASwitchedOffOne)
 {
     state.m_settings.m_bDontShowShutedDownZonezMessages = true;
-    Receive(kShop, kMessZoneAlarm);
-    EXPECT_THAT(StoredCodes(), ElementsAre(kMessZoneAlarm));
-    EXPECT_EQ(outputs.sirens, 1);
+    for (const quint16 code : {kMessZoneAlarm, kMessFire2, kMessPanicButton})
+        Receive(kShop, code);
+    EXPECT_THAT(StoredCodes(), ElementsAre(kMessZoneAlarm, kMessFire2, kMessPanicButton));
+    EXPECT_EQ(outputs.sirens, 3);
     EXPECT_TRUE(shop.Has(LampFlag::NotAcknowledged));
 }
 

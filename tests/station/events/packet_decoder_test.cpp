@@ -138,7 +138,6 @@ TEST(PacketDecoder, NoDamagedPacketPassesAndNoneDoesHarm)
         const PacketCheck result = decoder.CheckAndUnscramble();
         decoder.Decode();
         FormatLoaderRow(data, decoder, QDateTime::currentDateTime(), false);
-        EXPECT_EQ(decoder.RawData(), packet);
         EXPECT_TRUE(!decoder.decoded || decoder.address.IsValid()) << packet.toHex().toStdString();
         return result;
     };

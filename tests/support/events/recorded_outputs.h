@@ -34,7 +34,6 @@ struct RecordedOutputs : WorkstationCopies,
     std::vector<FeedbackCommand> commands;
     CabinetQueue cabinet;
     int portActivity = 0;
-    bool portStopped = false;
 
     EventOutputs All() { return {this, this, this, &cabinet, this, this, this, this}; }
 
@@ -58,5 +57,4 @@ struct RecordedOutputs : WorkstationCopies,
     void PlayOwnSound(const s_MessTypeItem& type) override { ownSounds.push_back(type.code); }
     void CZorvanNView_SendPKPfeedback(const FeedbackCommand& command) override { commands.push_back(command); }
     void NoteActivity() override { ++portActivity; }
-    void StopPort() override { portStopped = true; }
 };

@@ -17,8 +17,6 @@ struct AlarmKind {
     const char* heading;
 };
 
-constexpr quint16 kMessFireAttention = 19;
-
 constexpr AlarmKind kAlarmKinds[] = {
     {kMessFireAttention, true, "Внимание"},
     {kMessUserAlarm, false, "Тревога пользователя"},

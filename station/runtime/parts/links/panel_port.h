@@ -29,7 +29,6 @@ public:
     void StopInput() override;
 
     void NoteActivity() override { m_shared.NoteActivity(); }
-    void StopPort() override { m_port.StopThreads(); }
 
 private:
     void PortRingSendStep();

@@ -53,6 +53,14 @@ TEST_F(Notifications, NameTheObjectAndTheTimeAndTellTheTechnicianOfTheLink)
     EXPECT_EQ(outputs.notifications[1], (s_SendQueueItem{props.recipients[1].wayGuid, text, "2", kShop}));
 }
 
+TEST_F(Notifications, NameTheSameZoneAsTheJournal)
+{
+    Receive(kShop, kMessFireAttention, 2);
+    const QString text = "\"Внимание\" пожарной зоны 3";
+    EXPECT_EQ(TextOf(StoredRows().back()), text);
+    EXPECT_EQ(outputs.notifications.at(1).text, "12/1 " + text + " (05 мар 09:07)");
+}
+
 TEST_F(Notifications, GoToThoseWhoseFiltersAndUsersMatch)
 {
     props.recipients[0].filter.classes.reset(kMessArmed - 1);
