@@ -74,10 +74,10 @@ void CZV3ObjectsList::VisitEntries(const Visitor& visit) const
 {
     for (quint8 partition = 1; partition <= s_ObjAddr::kMaxPartition; ++partition) {
         const auto& entries = m_a_ConditionsNP[partition];
-        for (quint16 number = 1; number < entries.size(); ++number) {
+        for (size_t number = 1; number < entries.size(); ++number) {
             // The copy keeps the object alive should the visitor delete it.
             if (const std::shared_ptr<Entry> entry = entries[number])
-                visit({number, partition}, entry->object, entry->timers);
+                visit({static_cast<quint16>(number), partition}, entry->object, entry->timers);
         }
     }
 }

@@ -102,7 +102,7 @@ StationRuntime::StationRuntime(const RuntimeOptions& options, OperatorInterface&
 {
     CreateFolders();
     m_parts.reset(new Parts{options, ui, console});
-    LoadSettings(State().m_settings);
+    LoadSettings(m_parts->state.m_settings);
 
     connect(&m_parts->processor, &MessageProcessor::LampsChanged, this, &StationRuntime::LampsChanged);
     connect(&m_parts->journal, &Journal::LampsChanged, this, &StationRuntime::LampsChanged);

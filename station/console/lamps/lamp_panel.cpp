@@ -164,7 +164,7 @@ const CNewLampDialog::ShownLamps& CNewLampDialog::Lamps() const
     if (m_lamps)
         return *m_lamps;
 
-    ShownLamps& lamps = m_lamps.emplace();
+    ShownLamps& lamps = m_lamps.emplace(ShownLamps{});
     const ReferenceData& data = m_context.data;
     const int side = m_layout.m_LDlampSlotSize - 1;
     data.m_Objects.ForEach([&](s_ObjAddr address, const CObjectCondition& object, const s_ObjTimers& timers) {

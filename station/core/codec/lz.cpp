@@ -179,7 +179,7 @@ std::optional<std::vector<LZ::Entry>> LZ::ReadEntries(const Header& header, cons
         return std::nullopt;
 
     std::vector<Entry> entries(header.entryCount);
-    auto position = static_cast<quint64>(header.byteBits + header.codeBits);
+    auto position = static_cast<quint64>(header.byteBits) + static_cast<quint64>(header.codeBits);
     const auto take = [&](int width) {
         return bits.GetBits(std::exchange(position, position + static_cast<quint64>(width)), width).value_or(0);
     };

@@ -29,6 +29,8 @@ bool IsPeriodic(const CJournalElement& element, const CObjectCondition* object)
     case kSysControlByProtection:
     case kSysControlByTest:
         return true;
+    default:
+        break;
     }
     const s_Obj4p2Item* entry = element.code == kMessCode4p2 ? Find4p2Entry(element, object) : nullptr;
     return entry && entry->action == kPeriodic4p2Action;

@@ -119,7 +119,10 @@ bool CThread_server_of_ZV2plus::TakeLoginPacket(s_native_conn_key connection, co
         return false;
     const bool mayTry = m_visitors.Update([connection](Visitors& all) {
         int& attempts = all.at(connection).loginAttempts;
-        return attempts < kMaxLoginAttempts && ++attempts;
+        if (attempts >= kMaxLoginAttempts)
+            return false;
+        ++attempts;
+        return true;
     });
     if (!mayTry)
         return true;

@@ -168,7 +168,7 @@ void CSmtp::CloseConnection() noexcept
         if (std::exchange(m_greeted, false) && m_lastReply.code != kAuthenticationRequired)
             Exchange(kQuit, "QUIT");
     } catch (const ECSmtp&) {
-        // The mail's fate was settled before the farewell.
+        // Harmless: the mail's fate was settled before the farewell.
     }
     m_connection.Close();
 }

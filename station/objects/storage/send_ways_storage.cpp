@@ -210,7 +210,7 @@ s_SendWaysSetts m_a_SendWays_LoadFromFile()
         for (const auto& [member, kind] : kMembers)
             m_a_SendWays_ReadWayArray(document[member], list, kind);
     } catch (const Json::Exception&) {
-        // The ways before the damage are still worth having.
+        // Harmless: the ways before the damage are still worth having.
     }
     m_a_SendWays_CheckAndFixDefaults(list);
     return list;

@@ -287,7 +287,7 @@ void GridBase::paintEvent(QPaintEvent* event)
 // The next three keep Qt from moving the current cell by itself.
 void GridBase::focusInEvent(QFocusEvent* event)
 {
-    QAbstractScrollArea::focusInEvent(event);
+    QAbstractScrollArea::focusInEvent(event); // NOLINT(bugprone-parent-virtual-call)
 }
 
 void GridBase::mouseMoveEvent(QMouseEvent*) {}

@@ -72,7 +72,7 @@ constexpr Option kLossOptions[] = {
      &Settings::m_bDontShow_PULT_NE_PODKLU4EN},
 };
 
-class CPropCommonSetsDialog : public RecordPage {
+class CPropCommonSetsDialog final : public RecordPage {
 public:
     explicit CPropCommonSetsDialog(const SettingsContext& context) : RecordPage(context, "common")
     {

@@ -12,7 +12,7 @@ namespace {
 constexpr qint64 kMostRowsToKeep = 999'999'999;
 constexpr int kPageWidth = 620;
 
-class CPropBaseOpsDialog : public SettingsPage {
+class CPropBaseOpsDialog final : public SettingsPage {
 public:
     explicit CPropBaseOpsDialog(const SettingsContext& context) : SettingsPage(context, "databaseOperations")
     {

@@ -5,7 +5,7 @@ namespace {
 
 using Settings = s_ProgramSettings;
 
-class CPropFeedBackCommonSetsDialog : public RecordPage {
+class CPropFeedBackCommonSetsDialog final : public RecordPage {
 public:
     explicit CPropFeedBackCommonSetsDialog(const SettingsContext& context) : RecordPage(context, "feedback")
     {

@@ -18,7 +18,7 @@ QFont AsDrawn(QFont font)
 }
 
 /// Every choice takes effect at once.
-class CPropFontsSetsDialog : public SettingsPage {
+class CPropFontsSetsDialog final : public SettingsPage {
 public:
     explicit CPropFontsSetsDialog(const SettingsContext& context) : SettingsPage(context, "fonts")
     {

@@ -30,7 +30,7 @@ void SetReferentOfRule(s_SendWaysSetts& ways, e_defaultness kind, const QUuid& r
 
 /// Adding, editing and deleting a way are written at once. The dialogs work on a copy of the list, and only their
 /// result is put into the live one, which a reload may have changed meanwhile.
-class CPropSMSMAILCommonSetsDialog : public SavedPage {
+class CPropSMSMAILCommonSetsDialog final : public SavedPage {
 public:
     explicit CPropSMSMAILCommonSetsDialog(const SettingsContext& context) : SavedPage(context, "mailAndSms")
     {

@@ -32,7 +32,7 @@ QLineEdit* MakeReadOnlyEdit(const QString& name)
     return field;
 }
 
-class CPropModemIdentDialog : public RecordPage {
+class CPropModemIdentDialog final : public RecordPage {
 public:
     explicit CPropModemIdentDialog(const SettingsContext& context) : RecordPage(context, "modems")
     {

@@ -18,7 +18,7 @@ bool NeedsRestart(const Settings& live, const Settings& edited)
             edited.m_bEdiObjectsOnly_dntshow__log_Nmessz != live.m_bEdiObjectsOnly_dntshow__log_Nmessz);
 }
 
-class CPropNetSetsDialog : public RecordPage {
+class CPropNetSetsDialog final : public RecordPage {
 public:
     explicit CPropNetSetsDialog(const SettingsContext& context) : RecordPage(context, "network")
     {

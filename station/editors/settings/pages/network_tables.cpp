@@ -177,13 +177,20 @@ bool WorkstationRightsGrid::EditCell(s_WorkstationRecord& client)
         return false;
 
     std::optional<QString> text;
-    if (column == kName && (text = AskText(client.name)))
+    if (column == kName || column == kLogin)
+        text = AskText(column == kName ? client.name : client.login);
+    else if (column == kPassword)
+        text = AskPassword(!client.passwordHash.isEmpty());
+    if (!text)
+        return false;
+
+    if (column == kName)
         client.SetName(*text);
-    if (column == kLogin && (text = AskText(client.login)))
+    else if (column == kLogin)
         client.SetLogin(*text);
-    if (column == kPassword && (text = AskPassword(!client.passwordHash.isEmpty())))
+    else
         client.SetPassword(*text);
-    return text.has_value();
+    return true;
 }
 
 std::optional<QString> WorkstationRightsGrid::AskText(const QString& text)

@@ -14,7 +14,7 @@ constexpr auto kCreateFailed =
     "ОШИБКА9:\nво время создания нового типа объекта произошла ошибка!\n\nОбратитесь к разработчику";
 constexpr auto kDeleteFailed = "ОШИБКА во время удаления типа объекта";
 
-class CPropObjTypesDialog : public SavedPage {
+class CPropObjTypesDialog final : public SavedPage {
 public:
     explicit CPropObjTypesDialog(const SettingsContext& context) : SavedPage(context, "objectTypes")
     {

@@ -6,7 +6,7 @@
 
 namespace {
 
-class CPropLampSetsDialog : public RecordPage {
+class CPropLampSetsDialog final : public RecordPage {
 public:
     explicit CPropLampSetsDialog(const SettingsContext& context) : RecordPage(context, "objects")
     {

@@ -23,7 +23,7 @@ constexpr auto kCreateFailed =
     "ОШИБКА1:\nво время создания нового оператора произошла ошибка!\n\nОбратитесь к разработчику";
 constexpr auto kDeleteFailed = "ОШИБКА8:\nво время удаления оператора произошла ошибка!\n\nОбратитесь к разработчику";
 
-class CPropOperSetsDialog : public SavedPage {
+class CPropOperSetsDialog final : public SavedPage {
 public:
     explicit CPropOperSetsDialog(const SettingsContext& context) : SavedPage(context, "operators")
     {

@@ -204,7 +204,7 @@ private:
     }
 };
 
-class CPropHolidaysDialog : public ReferencePage {
+class CPropHolidaysDialog final : public ReferencePage {
 public:
     explicit CPropHolidaysDialog(const SettingsContext& context)
         : ReferencePage(context, "holidays", {{"Месяц", 100}, {"День", 100}})
@@ -254,7 +254,7 @@ private:
     }
 };
 
-class CPropObjectNumberShiftDialog : public ReferencePage {
+class CPropObjectNumberShiftDialog final : public ReferencePage {
 public:
     explicit CPropObjectNumberShiftDialog(const SettingsContext& context)
         : ReferencePage(

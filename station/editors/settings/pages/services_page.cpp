@@ -11,7 +11,7 @@ using Settings = s_ProgramSettings;
 constexpr int kPhoneLength = 80;
 constexpr int kLastPort = std::numeric_limits<quint16>::max();
 
-class CPropServicesDialog : public RecordPage {
+class CPropServicesDialog final : public RecordPage {
 public:
     explicit CPropServicesDialog(const SettingsContext& context) : RecordPage(context, "services")
     {
