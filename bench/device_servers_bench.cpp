@@ -22,6 +22,7 @@
 #include <QUdpSocket>
 
 #include <cstdio>
+#include <ctime>
 
 namespace {
 
@@ -30,7 +31,8 @@ using Kind = DeviceLine::Kind;
 constexpr int kMeasureMs = 3000;
 constexpr int kUdpPacketsInFlight = 32;
 constexpr PacketFormat kFormat = PacketFormat::Encrypted;
-constexpr int kDevicesPerPort = C_TCP_devices_server_thread::kMaxConnections;
+// One place stays free for the device that is timed among them.
+constexpr int kDevicesPerPort = C_TCP_devices_server_thread::kMaxConnections - 1;
 const FakeDevice kDevice{.adminpass = kDefaultAdminPassword};
 
 /// All six TCP servers and one UDP server, with the incoming list emptied as the hand-over would.
@@ -133,6 +135,21 @@ int HoldDevices(quint16 port)
     return 0;
 }
 
+/// A packet must cost the same however many silent devices share its port.
+void MeasureAmongSilentDevices(const Receiver& receiver)
+{
+    constexpr int kPackets = 1000;
+    DeviceLine line(Kind::Tcp, receiver.settings.common.tcp_server[0].port);
+    const QByteArray packet = kDevice.Packet(kFormat, {ZoneEvent(1, kZoneViolated, 1)}, 1);
+    const std::clock_t start = std::clock();
+    for (int i = 0; i < kPackets; ++i) {
+        line.Send(packet);
+        line.Receive(FakeDevice::AnswerSize(kFormat), 1s);
+    }
+    std::printf("a round trip among %d silent devices takes %.0f us of processor time\n", receiver.sessions.Count(),
+                1e6 * static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC / kPackets);
+}
+
 bool MeasureConnections(const Receiver& receiver)
 {
     QElapsedTimer timer;
@@ -143,6 +160,7 @@ bool MeasureConnections(const Receiver& receiver)
     const bool all = WaitFor([&] { return receiver.sessions.Count() == kTcpServerCount * kDevicesPerPort; }, 120s);
     std::printf("%d devices connected and identified on %d ports in %lld ms\n", receiver.sessions.Count(),
                 kTcpServerCount, timer.elapsed());
+    MeasureAmongSilentDevices(receiver);
     for (QProcess& holder : holders) {
         holder.closeWriteChannel();
         holder.waitForFinished();

@@ -58,8 +58,8 @@ void C_TCP_devices_server_thread::OnLoopStep()
         }
         NextPassWithin(m_watchTimer.TimeToExpiry());
     }
-    for (auto& [uid, connection] : m_connections)
-        DecodeSocketBytes(uid, connection);
+    for (const SOCK_UID uid : Host().SocketsWithBytes())
+        DecodeSocketBytes(uid, m_connections.at(uid));
     PublishCounts();
 }
 
@@ -129,8 +129,6 @@ void C_TCP_devices_server_thread::CheckTimeouts()
 void C_TCP_devices_server_thread::DecodeSocketBytes(SOCK_UID uid, Connection& connection)
 {
     const std::size_t buffered = Host().ReceivedSize(uid);
-    if (buffered == 0)
-        return;
     const bool ended = !Host().IsConnected(uid);
     if ((buffered == connection.incompleteSize && !ended) || isInterruptionRequested())
         return;

@@ -78,8 +78,3 @@ bool ComSettingsChanged(const s_relay_link& applied, const s_relay_link& fresh)
 {
     return applied.com_name != fresh.com_name || applied.com_rate != fresh.com_rate;
 }
-
-bool TcpSettingsChanged(const s_relay_link& applied, const s_relay_link& fresh)
-{
-    return applied.tcp_host != fresh.tcp_host || applied.tcp_port != fresh.tcp_port;
-}

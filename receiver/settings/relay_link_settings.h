@@ -34,5 +34,3 @@ QVariantMap WriteKyr2000Communication(const s_kyr2000_converter_communication& l
 
 /// Whether an open serial port has to be closed and opened again.
 bool ComSettingsChanged(const s_relay_link& applied, const s_relay_link& fresh);
-/// Whether a TCP connection has to be closed and made again.
-bool TcpSettingsChanged(const s_relay_link& applied, const s_relay_link& fresh);

@@ -18,8 +18,6 @@ public:
     /// Forgets the messages whose time is up. Call it every second.
     void RemoveExpired();
 
-    std::size_t Size() const { return m_entries.size(); }
-
 private:
     /// What a message says and about which object, without district, group and IMEI.
     using s_tmf_key = AlarmAttributes;

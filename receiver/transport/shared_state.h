@@ -48,6 +48,7 @@ public:
     s_packet_queue relayBuffer{kRelayBufferBytes};
 
     /// Station link to hand-over: the JSON text of the station's latest tables. Take with Exchange({}).
+    /// The station sends only the headers; no frame of the link carries the objects table.
     s_MutexedValue<QByteArray> objectsTableBytes;
     s_MutexedValue<QByteArray> headersTableBytes;
 

@@ -1,6 +1,7 @@
 #include "receiver/transport/worker_thread.h"
 
 #include "common/threads/locked_queue.h"
+#include "platform/epoll_dispatcher.h"
 
 CWorkerThread::CWorkerThread(QObject* parent) : QThread(parent) {}
 
@@ -9,6 +10,13 @@ CWorkerThread::~CWorkerThread()
     Stop();
     for (PushNotifier* queue : m_watchedQueues)
         queue->SetOnPush({});
+}
+
+void CWorkerThread::start()
+{
+    if (HoldsManySockets())
+        platform::PrepareForManySockets(*this);
+    QThread::start();
 }
 
 void CWorkerThread::RequestStop()

@@ -15,6 +15,9 @@ public:
     explicit CWorkerThread(QObject* parent = nullptr);
     ~CWorkerThread() override;
 
+    /// Stands in for QThread's, since a thread's event loop can only be chosen before it starts.
+    void start();
+
     /// Makes the loop take another pass. From any thread.
     void Wake() { m_waker.Wake(); }
 
@@ -24,6 +27,9 @@ public:
     void Stop();
 
 protected:
+    /// Such a thread gets an event loop whose waits do not grow with the number of its sockets.
+    virtual bool HoldsManySockets() const { return false; }
+
     /// Every push to `queue` wakes this thread from now on. The queue must outlive the thread object.
     void WakeOnPush(PushNotifier& queue);
 

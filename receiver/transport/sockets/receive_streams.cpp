@@ -28,6 +28,8 @@ void CTcpServerVyx_streams::DropReceived(SOCK_UID uid, std::size_t count)
     const bool wasFull = stream->bytes.Size() >= m_limits.receiveMaximum;
     stream->bytes.Drop(count);
     stream->seen = false;
+    if (stream->bytes.IsEmpty())
+        m_withBytes.erase(uid);
     // No socket event will come for the rest, nor for bytes that found no room.
     if (wasFull || !stream->bytes.IsEmpty())
         m_waker.Wake();
@@ -75,6 +77,7 @@ void CTcpServerVyx_streams::RegisterSock(SOCK_UID uid)
 void CTcpServerVyx_streams::RemoveSock(SOCK_UID uid)
 {
     m_streams.erase(uid);
+    m_withBytes.erase(uid);
 }
 
 std::size_t CTcpServerVyx_streams::RoomLeft(SOCK_UID uid) const
@@ -90,6 +93,7 @@ void CTcpServerVyx_streams::AppendReceived(SOCK_UID uid, const QByteArray& bytes
     stream.silenceTimer.Restart();
     stream.bytes.Append(bytes);
     stream.seen = false;
+    m_withBytes.insert(uid);
 }
 
 bool CTcpServerVyx_streams::OwnerIsDoneWith(SOCK_UID uid) const

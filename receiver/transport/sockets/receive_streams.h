@@ -4,11 +4,14 @@
 #include "common/threads/tick_timer.h"
 
 #include <map>
+#include <set>
+#include <vector>
 
 class CLoopWaker;
 
 /// Names one socket for the whole run. It is never 0 and never reused, and a newer socket has a larger one.
 using SOCK_UID = quint64;
+using SockUids = std::vector<SOCK_UID>;
 
 struct s_tcp_limits {
     quint32 receiveMaximum = 1 << 20; ///< Unconsumed bytes per socket; beyond them the peer is made to wait.
@@ -34,6 +37,8 @@ public:
     /// Consumes bytes from the front and restarts the stale timer. If some are left, the loop takes another pass.
     void DropReceived(SOCK_UID uid, std::size_t count = kWholeQueue);
     std::size_t ReceivedSize(SOCK_UID uid) const;
+    /// Those whose ReceivedSize is not 0, in ascending order.
+    SockUids SocketsWithBytes() const { return {m_withBytes.begin(), m_withBytes.end()}; }
 
     s_sock_timers_state GetSockTimersState(SOCK_UID uid) const;
     void RestartSilenceTimer(SOCK_UID uid);
@@ -69,4 +74,5 @@ private:
     s_tcp_limits m_limits;
     CLoopWaker& m_waker;
     std::map<SOCK_UID, s_stream> m_streams;
+    std::set<SOCK_UID> m_withBytes;
 };

@@ -5,6 +5,8 @@
 
 #include <QTcpSocket>
 
+#include <algorithm>
+
 namespace {
 
 // Once Qt holds this much it stops reading, and TCP makes the peer wait.
@@ -37,41 +39,40 @@ void CTcpServerVyx_container::AdoptSocket(SOCK_UID uid, std::unique_ptr<QTcpSock
     raw->setReadBufferSize(kQtReadBufferSize);
     raw->setSocketOption(QAbstractSocket::LowDelayOption, 1);
 
-    const auto wake = [this] { Waker().Wake(); };
-    QObject::connect(raw, &QTcpSocket::readyRead, raw, wake);
-    QObject::connect(raw, &QTcpSocket::bytesWritten, raw, [wake, &connection](qint64 count) {
+    QObject::connect(raw, &QTcpSocket::readyRead, raw, [this, uid] { NoteNews(uid); });
+    QObject::connect(raw, &QTcpSocket::stateChanged, raw, [this, uid] { NoteNews(uid); });
+    QObject::connect(raw, &QTcpSocket::bytesWritten, raw, [this, &connection](qint64 count) {
         connection.info.bytesTaken += static_cast<quint64>(count);
-        wake();
+        Waker().Wake();
     });
-    QObject::connect(raw, &QTcpSocket::stateChanged, raw, wake);
     // After a failed write Qt throws away what it has received, and that may be a device's last alarm.
-    QObject::connect(raw, &QTcpSocket::errorOccurred, raw, [this, uid, &connection] { ReadWhatFits(uid, connection); });
-    wake();
+    QObject::connect(raw, &QTcpSocket::errorOccurred, raw, [this, uid] { ReadWhatFits(uid); });
+    // The peer may have spoken and hung up already.
+    NoteNews(uid);
 }
 
-SockUids CTcpServerVyx_container::ReadAllSockets()
+void CTcpServerVyx_container::NoteNews(SOCK_UID uid)
 {
-    SockUids filled;
-    for (auto& [uid, connection] : m_sockets) {
-        ReadWhatFits(uid, connection);
-        if (std::exchange(connection.gotBytes, false))
-            filled.push_back(uid);
+    m_unread.insert(uid);
+    if (!IsConnected(uid))
+        m_ended.insert(uid);
+    Waker().Wake();
+}
+
+void CTcpServerVyx_container::ReadAllSockets()
+{
+    std::erase_if(m_unread, [this](SOCK_UID uid) { return ReadWhatFits(uid); });
+}
+
+bool CTcpServerVyx_container::ReadWhatFits(SOCK_UID uid)
+{
+    auto& [socket, info] = m_sockets.at(uid);
+    const qint64 count = std::min(socket->bytesAvailable(), static_cast<qint64>(RoomLeft(uid)));
+    if (const QByteArray bytes = count > 0 ? socket->read(count) : QByteArray(); !bytes.isEmpty()) {
+        AppendReceived(uid, bytes);
+        info.bytesReceived += static_cast<quint64>(bytes.size());
     }
-    return filled;
-}
-
-void CTcpServerVyx_container::ReadWhatFits(SOCK_UID uid, s_connection& connection)
-{
-    const qint64 available = connection.socket->bytesAvailable();
-    if (available <= 0)
-        return;
-    const qint64 count = std::min(available, static_cast<qint64>(RoomLeft(uid)));
-    const QByteArray bytes = count > 0 ? connection.socket->read(count) : QByteArray();
-    if (bytes.isEmpty())
-        return;
-    AppendReceived(uid, bytes);
-    connection.info.bytesReceived += static_cast<quint64>(bytes.size());
-    connection.gotBytes = true;
+    return socket->bytesAvailable() <= 0;
 }
 
 qint64 CTcpServerVyx_container::WriteToSock(SOCK_UID uid, const QByteArray& bytes)
@@ -115,20 +116,15 @@ qint64 CTcpServerVyx_container::WaitForDelivery(SOCK_UID uid, std::chrono::milli
 SockUids CTcpServerVyx_container::CloseDeadSockets()
 {
     SockUids finished;
-    for (const auto& [uid, connection] : m_sockets) {
-        if (IsFinished(uid, connection))
-            finished.push_back(uid);
-    }
+    std::ranges::copy_if(m_ended, std::back_inserter(finished), [this](SOCK_UID uid) { return IsFinished(uid); });
     for (const SOCK_UID uid : finished)
         CloseSocket(uid);
     return finished;
 }
 
-bool CTcpServerVyx_container::IsFinished(SOCK_UID uid, const s_connection& connection) const
+bool CTcpServerVyx_container::IsFinished(SOCK_UID uid) const
 {
-    if (connection.socket->state() == QAbstractSocket::ConnectedState)
-        return false;
-    const bool moreToRead = connection.socket->bytesAvailable() > 0 && RoomLeft(uid) > 0;
+    const bool moreToRead = m_sockets.at(uid).socket->bytesAvailable() > 0 && RoomLeft(uid) > 0;
     return !moreToRead && OwnerIsDoneWith(uid);
 }
 
@@ -143,6 +139,8 @@ bool CTcpServerVyx_container::CloseSocket(SOCK_UID uid)
     socket.flush();
     socket.abort();
     m_sockets.erase(found);
+    m_unread.erase(uid);
+    m_ended.erase(uid);
     RemoveSock(uid);
     return true;
 }

@@ -6,11 +6,8 @@
 
 #include <memory>
 #include <optional>
-#include <vector>
 
 class QTcpSocket;
-
-using SockUids = std::vector<SOCK_UID>;
 
 SOCK_UID NextSockUid();
 
@@ -29,8 +26,8 @@ class CTcpServerVyx_container : public CTcpServerVyx_streams {
 public:
     Q_DISABLE_COPY_MOVE(CTcpServerVyx_container)
 
-    /// Moves what has arrived into the receive buffers, as far as it fits. Returns the sockets that got bytes.
-    SockUids ReadAllSockets();
+    /// Moves what has arrived into the receive buffers, as far as it fits.
+    void ReadAllSockets();
 
     /// Queues all of `bytes` and returns their count. Returns -1 when the socket is unknown or disconnected,
     /// or when its peer has left the send maximum unread.
@@ -51,7 +48,6 @@ public:
     bool CloseSocket(SOCK_UID uid);
     SockUids CloseAllSockets();
 
-    bool HasSocket(SOCK_UID uid) const { return m_sockets.contains(uid); }
     bool IsConnected(SOCK_UID uid) const;
     std::optional<s_sock_info> GetSockInfo(SOCK_UID uid) const;
     /// In ascending order.
@@ -68,11 +64,16 @@ private:
     struct s_connection {
         std::unique_ptr<QTcpSocket> socket;
         s_sock_info info;
-        bool gotBytes = false; ///< Since ReadAllSockets last reported it.
     };
 
-    void ReadWhatFits(SOCK_UID uid, s_connection& connection);
-    bool IsFinished(SOCK_UID uid, const s_connection& connection) const;
+    /// Has the loop look at this socket on its next pass.
+    void NoteNews(SOCK_UID uid);
+    /// True when nothing is left behind.
+    bool ReadWhatFits(SOCK_UID uid);
+    bool IsFinished(SOCK_UID uid) const;
 
     std::map<SOCK_UID, s_connection> m_sockets;
+    // A pass visits only these, so that thousands of silent devices cost it nothing.
+    std::set<SOCK_UID> m_unread; ///< Qt may hold bytes of theirs.
+    std::set<SOCK_UID> m_ended;  ///< No longer connected.
 };

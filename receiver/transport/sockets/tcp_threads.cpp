@@ -35,12 +35,6 @@ void CTcpServerVyx_thread_xxx::SetSwitch(bool on)
         Wake();
 }
 
-void CTcpServerVyx_thread_xxx::StartWithSwitch(bool on)
-{
-    SetSwitch(on);
-    start();
-}
-
 void CTcpServerVyx_thread_xxx::NextPassWithin(std::chrono::milliseconds delay)
 {
     m_nextWait = std::min(m_nextWait, delay);

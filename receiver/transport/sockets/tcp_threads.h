@@ -28,7 +28,6 @@ public:
     bool IsSwitchedOn() const { return m_switch; }
     /// Switched off, the thread goes on calling OnLoopStep but holds no socket.
     void SetSwitch(bool on);
-    void StartWithSwitch(bool on);
 
 protected:
     CTcpServerVyx_thread_xxx(const s_tcp_endpoint& endpoint, QObject* parent);
@@ -104,6 +103,7 @@ protected:
     CTcpServerVyx_host& Host() { return *m_host; }
 
 private:
+    bool HoldsManySockets() const final { return true; }
     void run() final;
     void KeepOpen(const s_tcp_endpoint& endpoint) final;
     SockUids CloseEverything() final;

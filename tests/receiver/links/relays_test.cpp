@@ -181,7 +181,8 @@ TEST(ReceiverRelay, DropsPacketsWhileDownAndStartsEachConnectionAtAPacket)
     s_packet_queue buffer(64 << 20);
     CRetrToIpReceiver_thread relay(buffer);
     relay.SetEndpoint({"127.0.0.1", peer.Port()});
-    relay.StartWithSwitch(true);
+    relay.SetSwitch(true);
+    relay.start();
     buffer.Push("lost");
     ASSERT_TRUE(WaitFor([&] { return buffer.IsEmpty(); }));
 

@@ -192,18 +192,15 @@ TEST(RelayLink, HandWrittenValuesAreSavedInTheUsualForm)
     EXPECT_FALSE(ReadCidCommunication(QVariantMap{{"m_cid_communication_MODE", 7}}).IsOn());
 }
 
-TEST(RelayLink, EachTransportReopensOnlyForItsOwnSettings)
+TEST(RelayLink, SerialPortReopensOnlyForItsOwnSettings)
 {
     const s_CID_converter_new_communication applied;
     auto fresh = applied;
     fresh.com_send_int_ms = 10;
-    fresh.mode = e_relay_mode::Tcp;
-    EXPECT_FALSE(ComSettingsChanged(applied, fresh) || TcpSettingsChanged(applied, fresh));
+    fresh.tcp_port = 1;
+    EXPECT_FALSE(ComSettingsChanged(applied, fresh));
     fresh.com_rate = 9600;
     EXPECT_TRUE(ComSettingsChanged(applied, fresh));
-    EXPECT_FALSE(TcpSettingsChanged(applied, fresh));
-    fresh.tcp_port = 1;
-    EXPECT_TRUE(TcpSettingsChanged(applied, fresh));
 }
 
 TEST(CidAssembly, UnknownTerminatorsEndALineWithNothing)

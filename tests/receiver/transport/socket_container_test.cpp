@@ -77,10 +77,12 @@ TEST_F(HostTest, DeviceThatHangsUpStaysUntilItsBytesHaveBeenSeen)
     ASSERT_TRUE(WaitFor([&] { return !host.IsConnected(uid); }));
     EXPECT_TRUE(host.CloseDeadSockets().empty());
 
-    EXPECT_EQ(host.ReadAllSockets(), SockUids{uid});
+    host.ReadAllSockets();
+    EXPECT_EQ(host.SocketsWithBytes(), SockUids{uid});
     EXPECT_TRUE(host.CloseDeadSockets().empty());
     EXPECT_EQ(host.PeekReceived(uid), "0123456789abcdef");
     host.DropReceived(uid, 16);
+    EXPECT_TRUE(host.SocketsWithBytes().empty());
     EXPECT_TRUE(host.CloseDeadSockets().empty());
 
     host.ReadAllSockets();
@@ -88,6 +90,22 @@ TEST_F(HostTest, DeviceThatHangsUpStaysUntilItsBytesHaveBeenSeen)
     EXPECT_EQ(host.PeekReceived(uid), "REST");
     EXPECT_EQ(host.CloseDeadSockets(), SockUids{uid});
     EXPECT_FALSE(host.GetSockInfo(uid));
+    EXPECT_TRUE(host.SocketsWithBytes().empty());
+}
+
+TEST_F(HostTest, DeviceThatSpokeAndLeftBeforeItWasAcceptedIsReadAndRemoved)
+{
+    ASSERT_TRUE(Dial(device, port));
+    device.write("alarm");
+    device.disconnectFromHost();
+    // Usually long enough for all of it to be over, so that no signal follows the acceptance.
+    RunEventsFor(100ms);
+    SockUids accepted;
+    ASSERT_TRUE(WaitFor([&] { return !(accepted = host.AcceptNewConnections(kMaxConnections)).empty(); }));
+
+    ASSERT_TRUE(Buffers(accepted[0], 5));
+    host.DropReceived(accepted[0]);
+    EXPECT_TRUE(WaitFor([&] { return host.CloseDeadSockets() == accepted; }));
 }
 
 TEST_F(HostTest, FailedAnswerDoesNotCostReceivedBytes)

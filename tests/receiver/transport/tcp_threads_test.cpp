@@ -83,7 +83,8 @@ TEST(ServerThread, SlowConsumerGetsEveryByteOfAPeerThatHangsUp)
     SlowServer server;
     server.SetLimits({.receiveMaximum = 100000});
     server.SetEndpoint({{}, port, 1});
-    server.StartWithSwitch(true);
+    server.SetSwitch(true);
+    server.start();
     ASSERT_TRUE(WaitFor([&] { return server.IsListening(); }));
 
     QByteArray bytes;
@@ -106,7 +107,8 @@ TEST(ServerThread, SleepsWhenIdleAndFollowsItsSettings)
     const quint16 port = FreePort();
     SlowServer server;
     server.SetEndpoint({{}, port, 300});
-    server.StartWithSwitch(true);
+    server.SetSwitch(true);
+    server.start();
     ASSERT_TRUE(WaitFor([&] { return server.IsListening(); }));
 
     std::vector<QTcpSocket> devices(200);
@@ -134,7 +136,8 @@ protected:
     void Start(quint16 port)
     {
         client.SetEndpoint({"127.0.0.1", port});
-        client.StartWithSwitch(true);
+        client.SetSwitch(true);
+        client.start();
     }
 
     TestClock clock;
