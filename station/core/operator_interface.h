@@ -5,6 +5,7 @@
 #include <chrono>
 #include <functional>
 #include <memory>
+#include <optional>
 
 enum class Severity { Information, Warning, Error };
 
@@ -24,6 +25,8 @@ struct Question {
     QString caption = {}; ///< Empty: the program's name.
     Choices choices = Choices::YesNo;
     Answer preselected = Answer::No; ///< The default button; the first one when it is not among the choices.
+    /// Chooses the icon; without it a message is plain information and a question has the question mark.
+    std::optional<Severity> severity = {};
 };
 
 struct s_ProgressDialogParams {

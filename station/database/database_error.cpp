@@ -22,11 +22,6 @@ bool DatabaseError::IsConnectionLost() const
     return std::ranges::any_of(kFatalCodes, [this](long code) { return HasCode(code); });
 }
 
-bool DatabaseError::IsDuplicate() const
-{
-    return HasCode(isc_no_dup) || HasCode(isc_unique_key_violation);
-}
-
 bool DatabaseError::IsLockConflict() const
 {
     return HasCode(isc_lock_conflict) || HasCode(isc_deadlock) || HasCode(isc_update_conflict);

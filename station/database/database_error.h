@@ -14,8 +14,6 @@ public:
 
     /// The connection is of no further use: the server went away or the database was shut down.
     bool IsConnectionLost() const;
-    /// A unique index or key refused the row.
-    bool IsDuplicate() const;
     /// Another workstation is changing the same row; a later attempt may succeed.
     bool IsLockConflict() const;
     /// The database is read-only, or its disk is full or failing: nothing is wrong with the statement itself.

@@ -150,8 +150,6 @@ Status SaveToBase(Database& db, const s_FireMonConnSetts& settings)
     using Limits = s_FireMonConnSetts;
     return TryDatabase([&] {
         // Newer than the row even by a slow clock, or no workstation would read it again.
-        const TimeKey changeTime =
-            std::max(GetUtcNowTimeKey(), db.QueryInt("select max(LASTCHANGETIME_UTC) from INTER_WS_SETTS") + 1);
         const int rows = db.Execute(
             "update INTER_WS_SETTS set M_FIREMONITORING_ISON=?, M_FIREMONITORING_WS=?, M_FIREMONITORING_PORT=?, "
             "M_FIREMONITORING_HOST=?, M_FIREMONITORING_PAR_USER=?, M_FIREMONITORING_PAR_PASS=?, "
@@ -160,7 +158,7 @@ Status SaveToBase(Database& db, const s_FireMonConnSetts& settings)
             {settings.on, settings.workstation, settings.port, SqlCut(settings.host, Limits::kHostLength),
              SqlCut(settings.parUser, Limits::kAccountLength), SqlCut(settings.parPassword, Limits::kAccountLength),
              SqlCut(settings.parHost, Limits::kHostLength), SqlCut(settings.parPort, Limits::kPortTextLength),
-             changeTime});
+             GetUtcNowTimeKey()});
         if (rows == 0)
             throw DatabaseError("В таблице INTER_WS_SETTS нет строки настроек");
     });

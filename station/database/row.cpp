@@ -20,8 +20,7 @@ std::string UpperCase(std::string_view name)
 
 void ColumnNames::Add(std::string_view name)
 {
-    m_indexes.emplace(UpperCase(name), m_names.size());
-    m_names << QString::fromLatin1(name.data(), static_cast<int>(name.size()));
+    m_indexes.emplace(UpperCase(name), m_count++);
 }
 
 std::optional<int> ColumnNames::Find(std::string_view name) const

@@ -2,8 +2,6 @@
 
 #include "station/database/sql_value.h"
 
-#include <QStringList>
-
 #include <memory>
 #include <string>
 #include <string_view>
@@ -15,10 +13,9 @@ public:
     void Add(std::string_view name);
     /// The first column of that name, in any letter case.
     std::optional<int> Find(std::string_view name) const;
-    const QStringList& All() const { return m_names; }
 
 private:
-    QStringList m_names;
+    int m_count = 0;
     std::unordered_map<std::string, int> m_indexes;
 };
 
@@ -54,19 +51,13 @@ public:
         return static_cast<quint32>(Int64(column, ifNull));
     }
     bool Bool(const ColumnRef& column, bool ifNull = false) const { return Int64(column, ifNull) != 0; }
-    double Double(const ColumnRef& column, double ifNull = 0) const
-    {
-        return Value(column).ToDouble().value_or(ifNull);
-    }
     /// Any value as text. The blanks that pad a CHAR column are removed.
     QString Text(const ColumnRef& column) const { return Value(column).ToText(); }
     QByteArray Bytes(const ColumnRef& column) const { return Value(column).ToBytes(); }
     /// A TIMESTAMP, DATE or TIME read as a clock of the zone `zone`; invalid for NULL.
     QDateTime DateTime(const ColumnRef& column, Qt::TimeSpec zone = Qt::LocalTime) const;
 
-    bool Has(std::string_view name) const { return m_names->Find(name).has_value(); }
     int ColumnCount() const { return static_cast<int>(m_values.size()); }
-    const QStringList& Names() const { return m_names->All(); }
 
 private:
     std::shared_ptr<const ColumnNames> m_names;

@@ -14,12 +14,11 @@ class WorkstationTable {
 public:
     using Records = std::map<quint8, s_WorkstationRecord>;
 
-    /// Null when there is none. A record keeps its address until it is erased.
+    /// Null when there is none. A record keeps its address until the table is cleared.
     s_WorkstationRecord* Find(quint8 number);
     const s_WorkstationRecord* Find(quint8 number) const;
     /// The record, a cleared one when there was none; null for a number that is not a client's.
     s_WorkstationRecord* GetOrInsert(quint8 number);
-    void Erase(quint8 number) { m_records.erase(number); }
     void Clear() { m_records.clear(); }
 
     const Records& All() const { return m_records; }

@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr char kUpgradeCaption[] = "Корректировка версии БД";
-
 /// The backup stays on the disk when the restore fails.
 Status RebuildFile(const QString& path)
 {
@@ -77,7 +75,7 @@ private:
         m_ui.Ask({"Внимание! В процессе обработки на экране появятся\r\nДВА КОНСОЛЬНЫХ ОКНА.\r\n\r\n"
                   "ОБЯЗАТЕЛЬНО ДОЖДИТЕСЬ, КОГДА ОНИ САМИ ЗАКРОЮТСЯ!!!\r\n\r\n"
                   "Иначе может нарушиться целостность базы данных .",
-                  kUpgradeCaption, Choices::Ok});
+                  kUpgradeCaption, Choices::Ok, Answer::Ok, Severity::Warning});
         if (!m_progress)
             return;
         m_progress->SetText("Корректировка структуры базы данных");
@@ -108,10 +106,7 @@ private:
         DB_EnsureGenerators(m_db);
         DB_UpdateStructure(m_db, {.emergencyChiefPassword = m_state.m_settings.m_chiefPassword,
                                   .progress = [this](int percent) { SetPercent(percent); },
-                                  .notify =
-                                      [this](const QString& caption, const QString& text) {
-                                          m_ui.Notify({text, caption});
-                                      }});
+                                  .notify = [this](const Notice& notice) { m_ui.Notify(notice); }});
         m_db.Execute("update SYS_PARAM set DB_VERSION=?", {kStructureVersion});
     }
 
@@ -126,7 +121,7 @@ private:
         if (status)
             return true;
         ShowProgress(false);
-        m_ui.Ask({status.Reason(), caption, Choices::Ok});
+        m_ui.Ask({status.Reason(), caption, Choices::Ok, Answer::Ok, Severity::Error});
         return false;
     }
 

@@ -74,7 +74,7 @@ bool ClientStart::LoadFromServer(const QString& databasePath, Progress& progress
     const Status opened = OpenServersDatabase(databasePath, progress);
     if (!opened && !quiet && !m_closing) {
         progress.Show(false);
-        m_station.ui.Ask({.text = opened.Reason(), .choices = Choices::Ok});
+        m_station.ui.Ask({.text = opened.Reason(), .choices = Choices::Ok, .severity = Severity::Error});
         progress.Show(true);
     }
     return opened && m_refresh.LoadWorkingData(&progress);

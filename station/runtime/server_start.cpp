@@ -8,6 +8,8 @@
 #include "station/runtime/parts/data_refresh.h"
 #include "station/runtime/shift/operator_shift.h"
 
+#include <QDebug>
+
 namespace {
 
 enum class Preparation { Loaded, NoDatabase, UpgradeFailed };
@@ -29,11 +31,12 @@ Preparation PrepareDatabase(const StationContext& station, DataRefresh& refresh)
     if (!DB_UpdateStructure_Driver(station.state, station.ui, askConsent, progress.get()))
         return Preparation::UpgradeFailed;
 
-    const Status touched = DB_InitTables_TouchAll(station.state.m_db, progress.get());
-    if (touched && refresh.LoadWorkingData(progress.get()))
+    // Rows that keep their change times still load, so one that is locked must not leave the station deaf.
+    if (const Status touched = DB_InitTables_TouchAll(station.state.m_db, progress.get()); !touched)
+        qWarning().noquote() << "The reference tables keep their change times:" << touched.Reason().simplified();
+    if (refresh.LoadWorkingData(progress.get()))
         return Preparation::Loaded;
-    station.ui.Notify({.text = ("Не удалось загрузить рабочие данные из базы.\r\n\r\n" + touched.Reason()).trimmed(),
-                       .severity = Severity::Error});
+    station.ui.Notify({.text = "Не удалось загрузить рабочие данные из базы.", .severity = Severity::Error});
     return Preparation::NoDatabase;
 }
 

@@ -29,6 +29,13 @@ const std::map<Choices, std::vector<Answer>> kAnswers = {
     {Choices::RetryCancel, {Answer::Retry, Answer::Cancel}},
 };
 
+QMessageBox::Icon IconOf(const Question& question)
+{
+    if (question.severity)
+        return kIcons.at(*question.severity);
+    return question.choices == Choices::Ok ? QMessageBox::Information : QMessageBox::Question;
+}
+
 } // namespace
 
 WindowOperator::WindowOperator(QWidget* owner) : m_owner(owner) {}
@@ -86,8 +93,7 @@ Answer WindowOperator::Ask(const Question& question)
     for (const Answer answer : answers)
         buttons |= kButtons.at(answer);
     const bool offered = buttons.testFlag(kButtons.at(question.preselected));
-    const auto icon = question.choices == Choices::Ok ? QMessageBox::Information : QMessageBox::Question;
-    const auto pressed = ShowMessageBox(FrontWindow(), icon, question.text, question.caption, buttons,
+    const auto pressed = ShowMessageBox(FrontWindow(), IconOf(question), question.text, question.caption, buttons,
                                         kButtons.at(offered ? question.preselected : answers.front()));
     const auto found = std::ranges::find(answers, pressed, [](Answer answer) { return kButtons.at(answer); });
     return found != answers.end() ? *found : answers.back();

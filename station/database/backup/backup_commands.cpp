@@ -12,10 +12,9 @@ namespace {
 
 using enum FileRequest::Purpose;
 
-FileRequest DatabaseFile(FileRequest::Purpose purpose, const QString& title, bool proposeCurrent)
+FileRequest DatabaseFile(FileRequest::Purpose purpose, const QString& title, const QString& proposedName = {})
 {
-    return {purpose, title, "файл базы данных *.FDB (Zorvan2)", "fdb",
-            proposeCurrent ? s_DBLocation::Default().path : QString()};
+    return {purpose, title, "файл базы данных *.FDB (Zorvan2)", "fdb", proposedName};
 }
 
 FileRequest BackupFile(FileRequest::Purpose purpose, const QString& title, const QString& proposedName = {})
@@ -29,7 +28,7 @@ bool IsOwnDatabase(const QString& path)
 }
 
 /// The file to restore into, with the operator's consent when it is the station's own; empty to give up.
-QString AskRestoreTarget(OperatorInterface& ui, const AskFileName& askFileName, bool proposeCurrent)
+QString AskRestoreTarget(OperatorInterface& ui, const AskFileName& askFileName)
 {
     const Question closeBase{
         "Восстановление производится в текущую открытую\nбазу данных (*.FDB), поэтому для продолжения\n"
@@ -38,8 +37,7 @@ QString AskRestoreTarget(OperatorInterface& ui, const AskFileName& askFileName, 
         Choices::YesNoCancel,
         Answer::No};
     for (;;) {
-        const QString target =
-            askFileName(DatabaseFile(Save, "Задайте имя базы FDB, в которую поместить данные", proposeCurrent));
+        const QString target = askFileName(DatabaseFile(Save, "Задайте имя базы FDB, в которую поместить данные"));
         if (!IsOwnDatabase(target))
             return target;
         if (const Answer answer = ui.Ask(closeBase); answer != Answer::Cancel)
@@ -56,15 +54,16 @@ bool RunUnderBanner(OperatorInterface& ui, const QString& title, const std::func
     }
     // The program may be about to close, so this waits to be read.
     if (!status)
-        ui.Ask({"Операция не выполнена.\n\n" + status.Reason(), title, Choices::Ok});
+        ui.Ask({"Операция не выполнена.\n\n" + status.Reason(), title, Choices::Ok, Answer::Ok, Severity::Error});
     return static_cast<bool>(status);
 }
 
 } // namespace
 
-bool DB_ArchiveWithDialogs(OperatorInterface& ui, const AskFileName& askFileName, bool proposeCurrent)
+bool DB_ArchiveWithDialogs(OperatorInterface& ui, const AskFileName& askFileName)
 {
-    const QString database = askFileName(DatabaseFile(Open, "Задайте имя архивируемой базы", proposeCurrent));
+    const QString database =
+        askFileName(DatabaseFile(Open, "Задайте имя архивируемой базы", s_DBLocation::Default().path));
     if (database.isEmpty())
         return false;
     const QString proposed = "base_" + platform::LocalNow().toString("yyyy_MM_dd_hhmmss");
@@ -73,26 +72,23 @@ bool DB_ArchiveWithDialogs(OperatorInterface& ui, const AskFileName& askFileName
            RunUnderBanner(ui, "Архивирование базы данных", [&] { return DB_GbakBackup(database, backup); });
 }
 
-RestoreOutcome DB_RestoreWithDialogs(StationState& state, OperatorInterface& ui, const AskFileName& askFileName,
-                                     const std::function<void()>& stopWork, bool proposeCurrent)
+bool DB_RestoreWithDialogs(StationState& state, OperatorInterface& ui, const AskFileName& askFileName,
+                           const std::function<void()>& stopWork)
 {
     if (!state.IsServer())
-        return {};
+        return false;
     const QString backup = askFileName(BackupFile(Open, "Задайте имя файла архива для извлечения данных,"));
     if (backup.isEmpty())
-        return {};
-    const QString target = AskRestoreTarget(ui, askFileName, proposeCurrent);
+        return false;
+    const QString target = AskRestoreTarget(ui, askFileName);
     if (target.isEmpty())
-        return {};
+        return false;
 
-    RestoreOutcome outcome;
     if (IsOwnDatabase(target)) {
         stopWork();
         if (state.m_bWorking || state.m_db.IsOpen())
-            return {};
-        outcome.stationStopped = true;
+            return false;
     }
-    outcome.restored = WaitDatabaseFileFree(target, ui) == FileWait::Free &&
-                       RunUnderBanner(ui, "Восстановление базы данных", [&] { return DB_GbakRestore(backup, target); });
-    return outcome;
+    return WaitDatabaseFileFree(target, ui) == FileWait::Free &&
+           RunUnderBanner(ui, "Восстановление базы данных", [&] { return DB_GbakRestore(backup, target); });
 }

@@ -22,15 +22,10 @@ struct FileRequest {
 using AskFileName = std::function<QString(const FileRequest&)>;
 
 /// Lets the operator pick a database and a backup file, and writes the backup. A failure is told to the operator.
-bool DB_ArchiveWithDialogs(OperatorInterface& ui, const AskFileName& askFileName, bool proposeCurrent);
-
-struct RestoreOutcome {
-    bool restored = false;
-    /// The station was stopped to free its own database, so the program has to end, whatever came of the restore.
-    bool stationStopped = false;
-};
+bool DB_ArchiveWithDialogs(OperatorInterface& ui, const AskFileName& askFileName);
 
 /// Lets the server's operator pick a backup and a database file, and restores the one into the other. A failure is told
-/// to the operator. `stopWork` stops the station and closes its database, once the operator has agreed to that.
-RestoreOutcome DB_RestoreWithDialogs(StationState& state, OperatorInterface& ui, const AskFileName& askFileName,
-                                     const std::function<void()>& stopWork, bool proposeCurrent = false);
+/// to the operator. `stopWork` stops the station and closes its database, once the operator has agreed to that; the
+/// program then has to end, whatever comes of the restore.
+bool DB_RestoreWithDialogs(StationState& state, OperatorInterface& ui, const AskFileName& askFileName,
+                           const std::function<void()>& stopWork);

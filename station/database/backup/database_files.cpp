@@ -5,17 +5,32 @@
 #include "station/database/firebird/firebird_folder.h"
 #include "station/database/firebird/tools.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <QTemporaryDir>
 
 namespace {
 
 constexpr qint64 kCopyChunk = 1 << 20;
+/// Keeps the name of a draft's folder within what a file system takes.
+constexpr int kNameLengthInPrefix = 60;
 
 /// An absolute path cannot be taken for one of a tool's options.
 QString Absolute(const QString& path)
 {
     return QFileInfo(path).absoluteFilePath();
+}
+
+/// How the folders begin in which `target` is made. Those that a killed program left, each of the database's size, are
+/// removed.
+QString ClearedDraftPrefix(const QFileInfo& target)
+{
+    const QString prefix = ".unfinished-" + target.fileName().left(kNameLengthInPrefix) + '#';
+    for (const QFileInfo& entry : target.dir().entryInfoList(QDir::Dirs | QDir::Hidden | QDir::NoSymLinks)) {
+        if (entry.fileName().startsWith(prefix))
+            QDir(entry.filePath()).removeRecursively();
+    }
+    return target.dir().filePath(prefix);
 }
 
 /// Has `write` make a file out of `source` in a private folder beside the file `name`, and only then puts it in its
@@ -28,7 +43,7 @@ Status ProduceFile(const QString& source, const QString& name, const std::functi
         return Failure{"Нет файла " + source};
     if (QFileInfo(source) == QFileInfo(target))
         return Failure{"Файл нельзя записать поверх самого себя: " + target};
-    const QTemporaryDir folder(QFileInfo(target).absolutePath() + "/.unfinished-XXXXXX");
+    const QTemporaryDir folder(ClearedDraftPrefix(QFileInfo(target)) + "XXXXXX");
     if (!folder.isValid())
         return Failure{"Не удалось создать файл " + target + ": " + folder.errorString()};
 
@@ -91,7 +106,7 @@ FileWait WaitDatabaseFileFree(const QString& path, OperatorInterface& ui)
         "  База данных в данный момент занята (возможно, она открыта клиентом\r\nили другой программой).\r\n"
         "  Остановите все клиенты и нажмите ОК , чтобы повторить попытку\r\n"
         "  (или нажмите ОТМЕНА для выхода)",
-        "База занята", Choices::OkCancel, Answer::Ok};
+        "База занята", Choices::OkCancel, Answer::Ok, Severity::Error};
     while (!platform::IsFileUnlocked(path)) {
         if (ui.Ask(busy) != Answer::Ok)
             return FileWait::GivenUp;

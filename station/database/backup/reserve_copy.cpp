@@ -80,9 +80,11 @@ void ReserveCopier::Schedule()
 void ReserveCopier::CopyIfDue()
 {
     const QDateTime& due = m_state.m_settings.m_nextReserveCopy;
-    if (!due.isValid())
+    const QDateTime now = platform::LocalNow();
+    // A clock that was set back must not put the copies off for as long as it had been ahead.
+    if (!due.isValid() || now.secsTo(due) > kSecondsPerHour)
         Schedule();
-    else if (platform::LocalNow() >= due)
+    else if (now >= due)
         CopyNow();
 }
 

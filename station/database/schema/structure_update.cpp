@@ -1,5 +1,6 @@
 #include "station/database/schema/structure_update.h"
 
+#include "station/core/operator_interface.h"
 #include "station/database/connection.h"
 #include "station/database/schema/accounts.h"
 #include "station/database/schema/conversions/conversions.h"
@@ -63,16 +64,16 @@ constexpr IdGenerator kGenerators[] = {
     {"NEW_MESS_SMSHTTPSERV_GEN", "SMSHTTPSERV", "UID"},
 };
 
-void Progress(const StructureUpdateContext& context, int percent)
+void ReportProgress(const StructureUpdateContext& context, int percent)
 {
     if (context.progress)
         context.progress(percent);
 }
 
-void Notify(const StructureUpdateContext& context, const QString& caption, const QString& text)
+void Notify(const StructureUpdateContext& context, const Notice& notice)
 {
     if (context.notify)
-        context.notify(caption, text);
+        context.notify(notice);
 }
 
 void RequireBaseTables(Database& db)
@@ -89,7 +90,7 @@ void UpdateTables(Database& db, const StructureUpdateContext& context)
     int done = 0;
     for (const TableDefinition& table : StationTables()) {
         DB_EnsureTable(db, table);
-        Progress(context, ++done * kShareOfProgress / int(StationTables().size()));
+        ReportProgress(context, ++done * kShareOfProgress / int(StationTables().size()));
     }
 }
 
@@ -117,7 +118,7 @@ void EnsureVersionRow(Database& db, const StructureUpdateContext& context)
         if (DB_TableIsEmpty(db, "SYS_PARAM"))
             db.Execute("insert into SYS_PARAM (DB_VERSION) values (0)");
     } catch (const DatabaseError& error) {
-        Notify(context, "Ошибка 0005 при корректировке базы", error.Text());
+        Notify(context, {error.Text(), "Ошибка 0005 при корректировке базы", Severity::Error});
         throw;
     }
 }
@@ -134,9 +135,9 @@ void ConvertData(Database& db, const StructureUpdateContext& context)
     ConvertOldSchedules(db);
     DescribeStoredSounds(db);
     if (const QStringList failures = ConvertOldData(db); !failures.isEmpty()) {
-        Notify(context, "Корректировка версии БД",
-               "Не удалось перенести часть данных прежней версии. Они оставлены в базе без изменений.\n\n" +
-                   failures.join('\n'));
+        Notify(context, {"Не удалось перенести часть данных прежней версии. Они оставлены в базе без изменений.\n\n" +
+                             failures.join('\n'),
+                         kUpgradeCaption});
     }
 }
 
@@ -193,7 +194,7 @@ void DB_EnsureGenerators(Database& db)
 
 void DB_UpdateStructure(Database& db, const StructureUpdateContext& context)
 {
-    Progress(context, 1);
+    ReportProgress(context, 1);
     RequireBaseTables(db);
     const bool hadRights =
         std::ranges::all_of(kRightsColumns, [&](const char* column) { return DB_FieldExists(db, "OPERS", column); });
@@ -205,21 +206,21 @@ void DB_UpdateStructure(Database& db, const StructureUpdateContext& context)
     EnsureSharedSettingsRow(db);
     ConvertData(db, context);
     DropObsoleteTables(db);
-    Progress(context, 62);
+    ReportProgress(context, 62);
 
     DB_HashClearPasswords(db);
     if (EnsureChiefOperator(db, context.emergencyChiefPassword) || !hadRights)
-        Notify(context, "Изменена система прав операторов",
-               "ПОСЛЕ КОНВЕРТАЦИИ ПРОВЕРЬТЕ И ИСПРАВЬТЕ ПРАВА ОПЕРАТОРОВ.");
-    Progress(context, 67);
+        Notify(context, {"ПОСЛЕ КОНВЕРТАЦИИ ПРОВЕРЬТЕ И ИСПРАВЬТЕ ПРАВА ОПЕРАТОРОВ.",
+                         "Изменена система прав операторов", Severity::Information});
+    ReportProgress(context, 67);
 
     for (const QString& procedure : StoredProcedureTexts())
         db.Execute(procedure);
     db.Execute("execute procedure pr_CLEAR_OBJECTS_FANTOMS");
-    Progress(context, 87);
+    ReportProgress(context, 87);
 
     RefreshMessageTypes(db);
-    Progress(context, 92);
+    ReportProgress(context, 92);
     WriteDefaultRows(db);
-    Progress(context, 100);
+    ReportProgress(context, 100);
 }

@@ -5,9 +5,11 @@
 #include <functional>
 
 class Database;
+struct Notice;
 
 /// The value of SYS_PARAM.DB_VERSION in a database that needs no update.
 inline constexpr int kStructureVersion = 30010;
+inline constexpr char kUpgradeCaption[] = "Корректировка версии БД";
 
 /// What the structure update needs from its caller. Either callback may be left empty.
 struct StructureUpdateContext {
@@ -15,7 +17,7 @@ struct StructureUpdateContext {
     QString emergencyChiefPassword;
     std::function<void(int percent)> progress;
     /// Called with no transaction open.
-    std::function<void(const QString& caption, const QString& text)> notify;
+    std::function<void(const Notice&)> notify;
 };
 
 // All of these throw DatabaseError, must be called outside a transaction, and are for the server

@@ -47,11 +47,10 @@ protected:
 TEST_F(BackupTest, ABackupOfTheOpenDatabaseRestoresIntoAnotherFile)
 {
     const QString other = InstallationPath("other.fdb");
-    ASSERT_TRUE(DB_ArchiveWithDialogs(ui, Picks({live, backup}), true));
+    ASSERT_TRUE(DB_ArchiveWithDialogs(ui, Picks({live, backup})));
     AddObject();
-    const RestoreOutcome outcome = DB_RestoreWithDialogs(state, ui, Picks({backup, other}), [] { FAIL(); });
+    EXPECT_TRUE(DB_RestoreWithDialogs(state, ui, Picks({backup, other}), [] { FAIL(); }));
 
-    EXPECT_TRUE(outcome.restored && !outcome.stationStopped);
     EXPECT_EQ(ObjectsIn(other), 1);
     EXPECT_TRUE(ui.questions.empty());
     for (const QString& file : {backup, other})
@@ -65,13 +64,13 @@ TEST_F(BackupTest, RestoringOverTheLiveDatabaseNeedsConsentAndStopsTheStation)
     const auto stop = [&] { db.Close(); };
     ui.WillAnswer(Answer::Cancel);
     ui.WillAnswer(Answer::No);
-    EXPECT_FALSE(DB_RestoreWithDialogs(state, ui, Picks({backup, live, live}), stop).restored);
+    EXPECT_FALSE(DB_RestoreWithDialogs(state, ui, Picks({backup, live, live}), stop));
     EXPECT_EQ(ui.questions.size(), 2u);
     EXPECT_TRUE(db.IsOpen());
 
     ui.WillAnswer(Answer::Yes);
-    const RestoreOutcome outcome = DB_RestoreWithDialogs(state, ui, Picks({backup, live}), stop);
-    EXPECT_TRUE(outcome.restored && outcome.stationStopped);
+    EXPECT_TRUE(DB_RestoreWithDialogs(state, ui, Picks({backup, live}), stop));
+    EXPECT_FALSE(db.IsOpen());
     EXPECT_EQ(ObjectsIn(live), 1);
 }
 
@@ -169,6 +168,23 @@ TEST_F(ReserveCopyTest, AFailureIsAnnouncedAndKeepsTheOldCopies)
     EXPECT_EQ(failures.size(), 3);
     EXPECT_EQ(folder.entryList(QDir::Files).join(' '), oldCopies.join(' '));
     EXPECT_EQ(db.QueryInt("select MON$BACKUP_STATE from MON$DATABASE"), 0);
+}
+
+TEST_F(ReserveCopyTest, CopiesGoOnAfterTheClockWasSetBackAndClearAwayTheDraftOfAKilledOne)
+{
+    const QString leftOver = ".unfinished-Zorvan2.unfinished#aB3dE6";
+    const QString backupUnderWay = ".unfinished-base.fbk#aB3dE6";
+    ASSERT_TRUE(folder.mkdir(leftOver) && folder.mkdir(backupUnderWay));
+    ASSERT_TRUE(platform::ReplaceFile(folder.filePath(leftOver + "/draft"), "half a database"));
+    copier.Schedule();
+
+    clock.SetWallTime(QDateTime(QDate(2029, 5, 6), QTime(14, 59)));
+    copier.CopyIfDue();
+    clock.Advance(1min);
+    copier.CopyIfDue();
+    ASSERT_TRUE(WaitFor([&] { return !copier.IsBusy(); }));
+    EXPECT_THAT(folder.entryList(QDir::AllEntries | QDir::Hidden | QDir::NoDotAndDotDot),
+                testing::UnorderedElementsAre(backupUnderWay, oldCopies[1], "Zorvan2.fdb#2029y_05m_06d_15h_00m_00s"));
 }
 
 TEST_F(ReserveCopyTest, OnlyTheServerCopiesAndOnlyWhenSwitchedOn)

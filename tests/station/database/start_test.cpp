@@ -106,6 +106,22 @@ TEST_F(UpgradeDriverTest, AFailedUpdateIsReportedAndLeavesTheVersionMark)
     EXPECT_EQ(VersionOf(live), 30009);
 }
 
+TEST_F(UpgradeDriverTest, AVersionMarkThatDoesNotHoldIsReported)
+{
+    db.Execute("create trigger KEEP_VERSION for SYS_PARAM before update as begin new.DB_VERSION = old.DB_VERSION; end");
+    EXPECT_FALSE(Upgrade(kAgreedInAHurry));
+    EXPECT_EQ(ui.questions.back().caption, "Ошибка 0003 при корректировке базы");
+    EXPECT_EQ(ui.questions.back().severity, Severity::Error);
+}
+
+TEST_F(UpgradeDriverTest, AProcedureThatCannotBeEmptiedStopsTheUpdateAtOnce)
+{
+    db.Execute("create view LAST_ID as select NEW_MESS_ID from pr_GET__GENERATORz");
+    EXPECT_FALSE(Upgrade(kAgreedInAHurry));
+    EXPECT_EQ(ui.questions.back().caption, "Ошибка 0001 при корректировке базы");
+    EXPECT_EQ(VersionOf(live), 30009);
+}
+
 TEST_F(UpgradeDriverTest, TheFileIsNotTouchedWhileAnotherWorkstationHasItOpen)
 {
     Database client;

@@ -52,6 +52,19 @@ TEST_F(StartAndStop, TheFirstStartCreatesTheDatabaseAndTheNextOffersTheLastOpera
     EXPECT_EQ(journal.Rows().Count(), 6);
 }
 
+TEST_F(StartAndStop, ARowThatAnotherProgramHasLockedDoesNotKeepTheStationFromStarting)
+{
+    Start();
+    runtime.StopWork();
+    Database other;
+    other.Open(s_DBLocation::Default());
+    const Transaction lock(other);
+    other.Execute("update COLORS set COLOR_CODE = COLOR_CODE");
+
+    runtime.StartWork();
+    EXPECT_TRUE(state.IsDataReady());
+}
+
 TEST_F(StartAndStop, CloseJournalsTheAlarmsThatWaitedUnderTheExitQuestionAndFreesEverything)
 {
     StartWithShop();

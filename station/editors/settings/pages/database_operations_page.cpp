@@ -61,7 +61,7 @@ private:
     void Backup()
     {
         const LampPanelAway away(*this);
-        RunBusy([this] { DB_ArchiveWithDialogs(m_runtime.Ui(), FileDialogs(), true); });
+        RunBusy([this] { DB_ArchiveWithDialogs(m_runtime.Ui(), FileDialogs()); });
     }
 
     void Restore()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/storage/installation.h"
+#include "station/core/operator_interface.h"
 #include "station/database/connection.h"
 #include "station/database/schema/structure_update.h"
 
@@ -45,6 +46,6 @@ protected:
     StructureUpdateContext m_context{
         .emergencyChiefPassword = "7",
         .progress = {},
-        .notify = [this](const QString& caption, const QString& text) { m_notices << caption + ": " + text; },
+        .notify = [this](const Notice& notice) { m_notices << notice.caption + ": " + notice.text; },
     };
 };
