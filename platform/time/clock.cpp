@@ -2,7 +2,7 @@
 
 #include <atomic>
 #include <mutex>
-#include <set>
+#include <vector>
 
 namespace platform {
 namespace {
@@ -31,7 +31,7 @@ const Clock& CurrentClock()
 
 struct Listeners {
     std::mutex mutex;
-    std::set<const ClockJumpListener*> all;
+    std::vector<const ClockJumpListener*> all; ///< Oldest first, so that a jump has the same effect in every run.
 };
 
 Listeners& JumpListeners()
@@ -79,13 +79,13 @@ void AnnounceClockJump()
 ClockJumpListener::ClockJumpListener(std::function<void()> onJump) : m_onJump(std::move(onJump))
 {
     const std::scoped_lock lock(JumpListeners().mutex);
-    JumpListeners().all.insert(this);
+    JumpListeners().all.push_back(this);
 }
 
 ClockJumpListener::~ClockJumpListener()
 {
     const std::scoped_lock lock(JumpListeners().mutex);
-    JumpListeners().all.erase(this);
+    std::erase(JumpListeners().all, this);
 }
 
 } // namespace platform

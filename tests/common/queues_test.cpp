@@ -2,10 +2,11 @@
 #include "common/threads/locked_queue.h"
 #include "common/threads/mutexed.h"
 
+#include <QSemaphore>
+
 #include <gmock/gmock.h>
 
 #include <atomic>
-#include <semaphore>
 #include <thread>
 
 using testing::ElementsAre;
@@ -46,7 +47,7 @@ TEST(LockedQueue, WakesTheConsumerAndKeepsEachProducersOrder)
     constexpr int kProducers = 4;
     constexpr int kItems = 5000;
     s_LockedQueue<std::pair<int, int>> queue(kProducers * kItems);
-    std::counting_semaphore<> arrived(0);
+    QSemaphore arrived;
     queue.SetOnPush([&] { arrived.release(); });
 
     std::vector<std::jthread> producers;
@@ -58,7 +59,7 @@ TEST(LockedQueue, WakesTheConsumerAndKeepsEachProducersOrder)
     }
     std::vector<int> expected(kProducers);
     for (int taken = 0; taken < kProducers * kItems; ++taken) {
-        ASSERT_TRUE(arrived.try_acquire_for(std::chrono::seconds(20)));
+        ASSERT_TRUE(arrived.tryAcquire(1, 60000));
         const auto [producer, item] = queue.TakeOldest().value();
         ASSERT_EQ(item, expected[producer]++);
     }

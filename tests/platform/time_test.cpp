@@ -72,3 +72,19 @@ TEST(Wakeup, KeepsAnEarlyWakeUpAndTimesOutOnTheReplacedClock)
     }));
     EXPECT_FALSE(woken.get());
 }
+
+TEST(TestClock, JumpsOnlyOnceABusyWorkerHasSetItsDeadline)
+{
+    TestClock clock;
+    platform::Wakeup wakeup;
+    auto woken = std::async(std::launch::async, [&] {
+        const auto busyUntil = platform::SystemClock().Monotonic() + 50ms;
+        while (platform::SystemClock().Monotonic() < busyUntil) {
+        }
+        return wakeup.WaitFor(1h);
+    });
+    clock.Advance(1h);
+    EXPECT_TRUE(WaitFor([&] { return woken.wait_for(0s) == std::future_status::ready; }));
+    wakeup.Wake();
+    EXPECT_FALSE(woken.get());
+}

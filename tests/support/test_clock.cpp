@@ -1,10 +1,22 @@
 #include "tests/support/test_clock.h"
 
+#include "tests/support/idle_threads.h"
+
 #include <QCoreApplication>
+
+namespace {
+
+/// Far from midnight and from the full hour, and later than everything that was stamped by the system's clock.
+QDateTime NextQuietTime()
+{
+    return {QDate::currentDate().addDays(1), QTime(12, 10)};
+}
+
+} // namespace
 
 TestClock::TestClock(Mode mode) : m_mode(mode), m_start(platform::SystemClock().Monotonic())
 {
-    SetWallTime(platform::SystemClock().Utc());
+    SetWallTime(NextQuietTime());
     platform::ReplaceClock(this);
 }
 
@@ -15,6 +27,8 @@ TestClock::~TestClock()
 
 void TestClock::Advance(std::chrono::milliseconds span)
 {
+    // A worker in the middle of a pass would count its next deadline from after the jump.
+    AwaitIdleThreads();
     m_skippedMs += span.count();
     platform::AnnounceClockJump();
     // The timers learn of the jump, then fire, then what they posted is delivered.

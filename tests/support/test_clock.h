@@ -5,6 +5,7 @@
 #include <atomic>
 
 /// Stands in for the system's clocks while it lives. Make it before the timers and threads that are to follow it.
+/// Its wall clock starts at ten past noon tomorrow, whenever the test is run.
 class TestClock final : public platform::Clock {
 public:
     enum class Mode {
@@ -15,7 +16,8 @@ public:
     explicit TestClock(Mode mode = Mode::Frozen);
     ~TestClock() override;
 
-    /// Moves both clocks on. Timers of this thread that fall due have fired, once each, when it returns.
+    /// Moves both clocks on, once the other threads sleep. Timers of this thread that fall due have fired, once each,
+    /// when it returns; what the other threads make of it needs a WaitFor.
     void Advance(std::chrono::milliseconds span);
     /// Advances in steps, so that a periodic timer fires as often as it would in that time.
     void AdvanceInSteps(std::chrono::milliseconds span, std::chrono::milliseconds step);

@@ -170,7 +170,9 @@ TEST_F(Disturbance, WhatACutLinkLosesIsCountedInTheStationsLog)
 TEST_F(Disturbance, WhatAReceiverWithoutAStationLosesIsCountedInItsLog)
 {
     StartReceiver();
-    ASSERT_TRUE(m_alarms.Send(kDefaultMessageCount + 300));
+    // A packet that was repeated only because its answer was slow would be counted twice.
+    m_alarms.SetPatience(20s);
+    ASSERT_TRUE(m_alarms.Send(kDefaultMessageCount) && m_alarms.Send(300));
     EXPECT_EQ(m_receiver->Stop(), 0);
     EXPECT_EQ(CountedInLog("receiver.log", "dropped while neither the station nor a relay is connected"), 300);
     EXPECT_EQ(CountedInLog("receiver.log", "not delivered to the station"), kDefaultMessageCount);

@@ -28,6 +28,7 @@ protected:
         m_receiver.emplace("zorlink");
         EXPECT_TRUE(WaitFor(
             [&] { return m_station.ConnectionCount() > connections && DeviceLine(Kind::Tcp, m_port).IsOpen(); }));
+        EXPECT_TRUE(WaitFor([&] { return m_receiver->Output().contains("bind - ok"); }));
         return *m_receiver;
     }
 
@@ -71,10 +72,13 @@ TEST_F(ReceiverProgram, DeliversAllThatItAcknowledgedWhenItIsTerminatedInABurst)
 {
     RunningProgram& receiver = Start();
     DeviceLine line(Kind::Udp, m_port);
+    const int size = FakeDevice::AnswerSize(PacketFormat::Clocked);
     QByteArray answers;
     for (int object = 1; object <= 3000; ++object) {
         line.Send(m_device.Packet(PacketFormat::Clocked, {ZoneEvent(object, kZoneViolated, 7)}, object));
-        if (object % 50 == 0)
+        if (object % 50 == 0 && object <= 1500)
+            answers += line.Receive(50 * size);
+        else if (object % 50 == 0)
             answers += line.Receive(1 << 20, 10ms);
         // An impatient second signal must change nothing.
         if (object == 1525 || object == 1575)
@@ -84,11 +88,10 @@ TEST_F(ReceiverProgram, DeliversAllThatItAcknowledgedWhenItIsTerminatedInABurst)
     answers += line.Receive(1 << 20, 100ms);
 
     std::vector<int> acknowledged;
-    const int size = FakeDevice::AnswerSize(PacketFormat::Clocked);
     for (int offset = 0; offset < answers.size(); offset += size)
         acknowledged.push_back(m_device.ReadAnswer(PacketFormat::Clocked, answers.mid(offset, size)).value().packId);
     ASSERT_TRUE(WaitFor([&] { return !m_station.IsConnected(); }));
-    EXPECT_GT(acknowledged.size(), 100u);
+    EXPECT_GE(acknowledged.size(), 1500u);
     EXPECT_EQ(m_station.Objects(), acknowledged);
 }
 

@@ -24,6 +24,7 @@ protected:
     {
         m_settings.m_chiefPassword = "";
         m_settings.m_25server_TCP_port = FreePort();
+        m_settings.m_databasePort = FreePort();
         m_settings.m_cabinetPort = QString::number(FreePort());
         m_settings.m_netServerPort = QString::number(FreePort());
         m_settings.m_IPRecieverDisappMessage = false;

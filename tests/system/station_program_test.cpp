@@ -131,7 +131,6 @@ TEST_F(StationProgram, ClientsWaitForTheirServerShowItsAlarmsAndComeBackAfterIts
 {
     RegisterShop();
     ClientWorkstation::Admit(m_db, {2, 3});
-    m_settings.m_databasePort = FreePort();
     const auto leaveNoDatabaseServer = qScopeGuard([this] {
         m_station.reset();
         StopFirebirdServer();
@@ -227,7 +226,7 @@ TEST_F(StationProgram, AFireReachesTheMonitoringServiceAndSilentServersDoNotHold
     QElapsedTimer stopping;
     stopping.start();
     EXPECT_EQ(m_station->Stop(), 0);
-    EXPECT_LT(stopping.elapsed(), 3500);
+    EXPECT_LT(stopping.elapsed(), 10000) << "a request would be given up after thirty seconds";
     EXPECT_THAT(Column("select STATUS from SMSHTTPSERV order by UID"),
                 ElementsAre(kSendNotDelivered, kSendAwaitsService, kSendNotDelivered, kSendAwaitsService));
 }

@@ -55,13 +55,6 @@ protected:
         ASSERT_TRUE(WaitFor([&] { return m_tcp.IsListening() && m_udp.IsBound(); }));
     }
 
-    /// The wake-up covers a server that was just choosing how long to sleep.
-    void Skip(std::chrono::milliseconds span)
-    {
-        m_clock.Advance(span);
-        m_tcp.Wake();
-    }
-
     /// Lets the servers' clock run until they have reacted.
     bool AdvanceUntil(const std::function<bool()>& done)
     {
@@ -289,16 +282,16 @@ TEST_F(DeviceServers, OnlyAnUnknownConnectionIsAskedForItsStateAndEverySilentOne
     ASSERT_TRUE(known.Report(m_device, PacketFormat::Encrypted, {Alarm(1)}));
     ASSERT_TRUE(WaitFor([&] { return m_tcp.SocketCount() == 2 && m_tcp.UnidentifiedCount() == 1; }));
 
-    Skip(4s);
+    m_clock.Advance(4s);
     EXPECT_EQ(silent.Receive(1, 50ms), "");
-    Skip(2s);
+    m_clock.Advance(2s);
     const QByteArray stateRequest = QByteArray::fromHex("000800 010100 01");
     EXPECT_EQ(m_device.ReadCommand(silent.Receive(34)), stateRequest);
 
-    Skip(55s);
+    m_clock.Advance(55s);
     EXPECT_EQ(known.Receive(1), "_");
     EXPECT_EQ(silent.Receive(1), "_");
-    Skip(6s);
+    m_clock.Advance(6s);
     EXPECT_EQ(m_device.ReadCommand(silent.Receive(34)), stateRequest);
 }
 
@@ -382,7 +375,7 @@ TEST_F(DeviceServers, SendAlarmProgramReportsWhetherItsAlarmsWereAccepted)
 {
     Start();
     const auto run = [&](const QString& arguments) {
-        const QString line = arguments.arg(m_port) + " --format 26 --key AnotherDeviceKey";
+        const QString line = "--format 26 --key AnotherDeviceKey --timeout 60000 " + arguments.arg(m_port);
         return QProcess::execute(QCoreApplication::applicationDirPath() + "/../bin/send-alarm", line.split(' '));
     };
     EXPECT_EQ(run("--udp %1 --password 654321 --object 12 --objects 2 --count 3"), 0);

@@ -2,6 +2,7 @@
 #include "receiver/devices/packets/device_command.h"
 #include "receiver/engine/receiver_engine.h"
 #include "tests/support/free_port.h"
+#include "tests/support/idle_threads.h"
 #include "tests/support/pseudo_terminal.h"
 #include "tests/support/receiver/device_line.h"
 #include "tests/support/receiver/fake_station.h"
@@ -64,13 +65,15 @@ struct Site {
 
 class Engine : public testing::Test {
 protected:
+    explicit Engine(TestClock::Mode mode = TestClock::Mode::Running) : m_clock(mode) {}
+
     bool Report(DeviceLine& line, const std::vector<DeviceMessage>& messages)
     {
         const auto answer = line.Report(m_device, PacketFormat::Clocked, messages);
         return answer && answer->status == 0;
     }
 
-    TestClock m_clock{TestClock::Mode::Running};
+    TestClock m_clock;
     FakeDevice m_device{.adminpass = kDefaultAdminPassword};
 };
 
@@ -94,7 +97,13 @@ TEST_F(Engine, WithoutAConfigurationOpensNoDevicePortAndWritesNoFile)
     EXPECT_EQ(ReceiverEngine().Settings().common.fendix4tech_port, toolPort);
 }
 
-TEST_F(Engine, HoldsAlarmsUntilTheStationComes)
+/// No run of the hand-over uses up its time, however slow the machine.
+class EngineOnAFrozenClock : public Engine {
+protected:
+    EngineOnAFrozenClock() : Engine(TestClock::Mode::Frozen) {}
+};
+
+TEST_F(EngineOnAFrozenClock, HoldsAlarmsUntilTheStationComes)
 {
     constexpr int kCount = 5000;
     Site site(false);
@@ -106,13 +115,17 @@ TEST_F(Engine, HoldsAlarmsUntilTheStationComes)
             messages.push_back(Alarm(object));
         ASSERT_TRUE(Report(line, messages));
     }
-    ASSERT_TRUE(WaitFor([&] { return site.engine.PendingCount() == kCount; }));
+    m_clock.Advance(300ms);
+    ASSERT_EQ(site.engine.PendingCount(), std::size_t{kCount});
     EXPECT_TRUE(site.engine.IsPending(kCount));
     EXPECT_EQ(site.engine.StatusSnapshot().ownObjects.count, quint32{kCount});
 
     int changes = 0;
     QObject::connect(&site.engine, &ReceiverEngine::MessagesChanged, [&] { ++changes; });
     site.station.Listen();
+    m_clock.Advance(1100ms);
+    ASSERT_TRUE(site.Await([](const auto& status) { return status.stationConnected; }));
+    m_clock.Advance(300ms);
     ASSERT_TRUE(site.station.AwaitAlarms(kCount));
     EXPECT_TRUE(site.station.Objects() == FirstObjects(kCount));
     EXPECT_FALSE(site.engine.IsPending(kCount));
@@ -132,8 +145,10 @@ TEST_F(Engine, DeliversExactlyWhatItAcknowledgedThroughAFloodAndAnExit)
         QByteArray answers;
         for (int object = 1; object <= 3000; ++object) {
             line.Send(m_device.Packet(PacketFormat::Clocked, {Alarm(object)}, object));
-            if (object % 50 == 25)
+            if (object % 50 == 25) {
+                AwaitIdleThreads();
                 answers += line.Receive(1 << 20, 15ms);
+            }
         }
         EXPECT_EQ(site.engine.Stop(), 0u);
         answers += line.Receive(1 << 20, 100ms);
@@ -176,6 +191,8 @@ TEST_F(Engine, AppliesThePortsRuleFromTheFirstPacketAndFiltersRepeats)
     site.RelayTo(otherReceiver.Port());
     site.Start();
 
+    ASSERT_TRUE(
+        WaitFor([&] { return site.station.IsConnected() && contactId.IsConnected() && otherReceiver.IsConnected(); }));
     m_device.group = 7;
     DeviceLine line(Kind::Udp, site.port);
     auto alarm = Alarm(25);
@@ -239,7 +256,7 @@ TEST_F(Engine, TwoReceiversThatRelayToEachOtherDeliverOnceEach)
 
     DeviceLine line(Kind::Udp, first.port);
     ASSERT_TRUE(Report(line, {ContactIdEvent(42, false, 130, 1, 5)}));
-    ASSERT_TRUE(second.station.AwaitAlarms(1));
+    ASSERT_TRUE(first.station.AwaitAlarms(1) && second.station.AwaitAlarms(1));
     RunEventsFor(1s);
     for (Site* site : {&first, &second}) {
         ASSERT_THAT(site->station.Objects(), ElementsAre(42));

@@ -23,17 +23,10 @@ class ProtocolRelay : public testing::Test {
 protected:
     ProtocolRelay() { m_relay.start(); }
 
-    /// The wake-up covers a relay that was just choosing how long to sleep.
-    void Skip(std::chrono::milliseconds span)
-    {
-        m_clock.Advance(span);
-        m_relay.Wake();
-    }
-
     bool AdvanceUntilUp(bool up)
     {
         return WaitFor([&] {
-            Skip(20ms);
+            m_clock.Advance(20ms);
             return m_relay.IsUp() == up;
         });
     }
@@ -74,12 +67,12 @@ TEST_F(ProtocolRelay, IgnoresATalkingPeerAndNudgesASilentOne)
 {
     m_relay.SetLink(Over(m_peer));
     ASSERT_TRUE(WaitFor([&] { return m_relay.IsUp() && m_peer.IsConnected(); }));
-    Skip(40s);
+    m_clock.Advance(40s);
     m_peer.Send("\x06");
     EXPECT_EQ(WhatComesShortly(m_peer), "");
-    Skip(40s);
+    m_clock.Advance(40s);
     EXPECT_EQ(WhatComesShortly(m_peer), "");
-    Skip(21s);
+    m_clock.Advance(21s);
     EXPECT_EQ(AwaitBytes(m_peer, 1), "_");
 }
 
@@ -115,17 +108,17 @@ TEST_F(ProtocolRelay, PacesSerialLinesAndBeatsAfterThirtyIdleSeconds)
     ASSERT_TRUE(AwaitUp());
     m_relay.Queue().PushAll({"a", "b"});
     for (const char* expected : {"a", "b"}) {
-        Skip(199ms);
+        m_clock.Advance(199ms);
         EXPECT_EQ(WhatComesShortly(m_line), "");
-        Skip(2ms);
+        m_clock.Advance(2ms);
         EXPECT_EQ(AwaitBytes(m_line, 1), expected);
     }
 
     m_line.Write(QByteArray(100000, '\x06'));
     for (int beat = 0; beat < 2; ++beat) {
-        Skip(29900ms);
+        m_clock.Advance(29900ms);
         EXPECT_EQ(WhatComesShortly(m_line), "");
-        Skip(101ms);
+        m_clock.Advance(101ms);
         EXPECT_EQ(AwaitBytes(m_line, 21), kHeartbeat);
     }
 }

@@ -70,7 +70,7 @@ protected:
         return m_shared.TcpServerQueue(4).Take();
     }
 
-    TestClock m_clock{TestClock::Mode::Running};
+    TestClock m_clock;
     FakeStation m_station{true, kKey};
     s_shared_state m_shared;
     s_device_sessions m_sessions;
@@ -92,10 +92,10 @@ TEST_F(StationLink, ReportsItsDevicesOnConnectingAndEveryThreeSeconds)
         const auto devices = [](const QJsonObject& json) { return json["devicesCount"].toObject(); };
         return testing::ResultOf(devices, QJsonObject{{"count", count}});
     };
-    ASSERT_TRUE(WaitFor([&] { return !m_station.Statuses().empty(); }, 2s));
+    ASSERT_TRUE(WaitFor([&] { return !m_station.Statuses().empty(); }));
     m_sessions.DeviceSessions_RemoveSocket(1);
     m_clock.Advance(3001ms);
-    ASSERT_TRUE(WaitFor([&] { return m_station.Statuses().size() > 1; }, 2s));
+    ASSERT_TRUE(WaitFor([&] { return m_station.Statuses().size() > 1; }));
     EXPECT_THAT(m_station.Statuses(), ElementsAre(status(1), status(0)));
 }
 
@@ -105,6 +105,7 @@ TEST_F(StationLink, KeepsRecordsWhileTheStationIsAwayAndFollowsItToANewPort)
     ASSERT_TRUE(WaitFor([&] { return !m_link.IsConnected(); }));
     const auto objects = QueueMany(1000);
     m_station.Listen();
+    m_clock.Advance(1100ms);
     ASSERT_TRUE(m_station.AwaitAlarms(1000));
     EXPECT_EQ(m_station.Objects(), objects);
 

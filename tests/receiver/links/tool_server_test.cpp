@@ -244,7 +244,6 @@ TEST_F(ToolServer, JoinsAFrameCutAfterItsFirstByteAndGivesUpOneThatNeverEnds)
     tool.SendBytes(frame.left(10));
     RunEventsFor(100ms);
     m_clock.Advance(3001ms);
-    m_server.Wake();
     RunEventsFor(100ms);
     EXPECT_TRUE(tool.NothingElseHasCome());
 }

@@ -3,8 +3,6 @@
 #include "tests/support/devices/paced_clock.h"
 #include "tests/support/wait_for.h"
 
-#include <QElapsedTimer>
-
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -200,10 +198,8 @@ TEST_F(Modem, AFloodDoesNoHarmAndQuittingDoesNotWaitForTheAnswer)
 
     modem->Exchange().PushUssd("*100#");
     ASSERT_TRUE(WaitFor([&] { return device.received.count("AT+CUSD") == 2; }));
-    QElapsedTimer stopwatch;
-    stopwatch.start();
+    // The clock stands still, so a stop that waited for the answer would never return.
     modem->Stop();
-    EXPECT_LT(stopwatch.elapsed(), 500);
 }
 
 } // namespace

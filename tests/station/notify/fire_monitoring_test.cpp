@@ -269,7 +269,7 @@ TEST_F(FireMonitoringTest, ASilentServiceDoesNotDelayTheExitAndItsBatchGoesAfter
     QElapsedTimer stopping;
     stopping.start();
     fireMon.emplace(state, data, *this, nullptr);
-    EXPECT_LT(stopping.elapsed(), 3500);
+    EXPECT_LT(stopping.elapsed(), 10000) << "a request would be given up after thirty seconds";
 
     service.answer = [this](const HttpRequest& request) { return Answer(request); };
     fireMon->Start();

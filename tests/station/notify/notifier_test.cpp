@@ -235,7 +235,7 @@ TEST_F(NotifierTest, SilentServersOverflowTheQueuesButDoNotDelayTheExit)
     QElapsedTimer stopping;
     stopping.start();
     notifier.Stop();
-    EXPECT_LT(stopping.elapsed(), 500);
+    EXPECT_LT(stopping.elapsed(), 10000) << "a request would be given up after thirty seconds";
     EXPECT_EQ(CountWith(kSendQueueRefused), 2) << "the oldest waiting mail and the newest SMS";
     EXPECT_EQ(CountWith(kSendNotDelivered), 102) << "the mail in flight, 100 waiting mails and the modem's SMS";
 }

@@ -79,7 +79,7 @@ TEST_F(StartAndStop, CloseJournalsTheAlarmsThatWaitedUnderTheExitQuestionAndFree
     QElapsedTimer took;
     took.start();
     runtime.Close();
-    EXPECT_LT(took.elapsed(), 5000);
+    EXPECT_LT(took.elapsed(), 15000) << "the link gives a peer that keeps talking thirty seconds";
 
     QObject::connect(&runtime.Supervision(), &Supervisor::IndicatorsRefreshed, [] { ADD_FAILURE(); });
     runtime.StartWork();

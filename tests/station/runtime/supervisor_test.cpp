@@ -142,7 +142,7 @@ TEST_F(Supervision, SilentObjectsMissedSchedulesAndTheEndOfIgnoringAreJournaled)
     ObjectConfig alwaysArmed = Shop();
     for (s_SecurityScheduleDay& day : alwaysArmed.m_TimeTable.days)
         day.Set(true, 0, 0, 23, 59, s_SecurityScheduleDay::kMinGrace);
-    clock.SetWallTime(QDateTime(QDate::currentDate().addDays(1), {12, 0}));
+    clock.SetWallTime(QDateTime(platform::LocalNow().date().addDays(1), {12, 0}));
     AddObject({20, 1}, alwaysArmed);
     CObjectCondition& shop = AddObject(kShop, Shop(), {.testOn = true, .testMinutes = 2});
     shop.m_bAlarmsIgnored = true;

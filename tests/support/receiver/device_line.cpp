@@ -19,6 +19,9 @@ DeviceLine::DeviceLine(Kind kind, quint16 port, const QString& host)
     m_socket->connectToHost(host, port, QIODevice::ReadWrite, QAbstractSocket::IPv4Protocol);
     m_socket->waitForConnected(kPatience.count());
     m_socket->setSocketOption(QAbstractSocket::LowDelayOption, 1);
+    // Answers to a burst must not be dropped while this thread waits for the processor.
+    if (kind == Kind::Udp)
+        m_socket->setSocketOption(QAbstractSocket::ReceiveBufferSizeSocketOption, 4 << 20);
 }
 
 void DeviceLine::Send(const QByteArray& bytes)

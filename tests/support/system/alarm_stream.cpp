@@ -69,7 +69,8 @@ bool AlarmStream::Report(int first, int end)
     }
     const FakeDevice device{.adminpass = kDefaultAdminPassword};
     while (!isInterruptionRequested()) {
-        const auto answer = DeviceLine(DeviceLine::Kind::Udp, m_port).Report(device, PacketFormat::Clocked, alarms, 1s);
+        const auto answer =
+            DeviceLine(DeviceLine::Kind::Udp, m_port).Report(device, PacketFormat::Clocked, alarms, m_patience);
         if (answer && answer->status == 0)
             return true;
     }

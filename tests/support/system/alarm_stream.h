@@ -3,6 +3,7 @@
 #include <QThread>
 
 #include <atomic>
+#include <chrono>
 
 /// Devices that report numbered alarms over UDP, from 0 up, while the test does other things. Like real ones they
 /// repeat a packet until it is acknowledged. No two alarms are alike, so none is taken for a repeat.
@@ -15,6 +16,9 @@ public:
 
     explicit AlarmStream(quint16 port);
     ~AlarmStream() override;
+
+    /// How long a packet waits for its answer before it is repeated; a second unless set.
+    void SetPatience(std::chrono::milliseconds patience) { m_patience = patience; }
 
     /// Sends that many more as fast as they are taken. True once all are acknowledged.
     [[nodiscard]] bool Send(int count);
@@ -32,6 +36,7 @@ private:
     bool AwaitAcknowledgements() const;
 
     const quint16 m_port;
+    std::atomic<std::chrono::milliseconds> m_patience{std::chrono::seconds(1)};
     std::atomic<bool> m_flowing = false;
     std::atomic<bool> m_reporting = false;
     std::atomic<int> m_wanted = 0;
