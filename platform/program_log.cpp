@@ -8,6 +8,7 @@
 #include <QFileInfo>
 
 #include <mutex>
+#include <set>
 
 namespace platform {
 namespace {
@@ -15,8 +16,11 @@ namespace {
 struct ProgramLog {
     QString path;
     QtMessageHandler printToTerminal = nullptr;
+    std::set<QString> saidOnce; ///< By the threads whose repeats are left out.
     std::mutex mutex;
 };
+
+thread_local bool leaveOutRepeats = false;
 
 ProgramLog& Log()
 {
@@ -29,6 +33,8 @@ void WriteLine(QtMsgType type, const QMessageLogContext& context, const QString&
 {
     ProgramLog& log = Log();
     const std::lock_guard lock(log.mutex);
+    if (leaveOutRepeats && !log.saidOnce.insert(text).second)
+        return;
     if (QFileInfo(log.path).size() >= kMaxProgramLogSize)
         std::ignore = RenameOver(log.path, log.path + ".old");
     // Opened for each line, so that the file may be moved away at any time and a crash loses nothing of it.
@@ -43,6 +49,11 @@ void KeepProgramLog(const QString& fileName)
 {
     Log().path = InstallationPath("LOG/" + fileName);
     Log().printToTerminal = qInstallMessageHandler(WriteLine);
+}
+
+void LogNoRepeatsOfThisThread()
+{
+    leaveOutRepeats = true;
 }
 
 } // namespace platform

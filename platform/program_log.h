@@ -12,4 +12,8 @@ constexpr qint64 kMaxProgramLogSize = 8 << 20;
 /// thread starts.
 void KeepProgramLog(const QString& fileName);
 
+/// From now on the calling thread's reports are kept only the first time that each is made: for a thread that drives
+/// a library which repeats its complaint at every call.
+void LogNoRepeatsOfThisThread();
+
 } // namespace platform

@@ -1,5 +1,6 @@
 #include "station/runtime/station_runtime.h"
 
+#include "common/threads/locked_queue.h"
 #include "platform/storage/files.h"
 #include "platform/storage/installation.h"
 #include "platform/storage/settings_store.h"
@@ -36,6 +37,7 @@ namespace {
 
 constexpr auto kRowsLimitValue = "m_dwdRowsInWatcherGrid";
 constexpr quint32 kDefaultRowsLimit = 500000;
+constexpr std::size_t kMaxCallingPersons = 1000;
 
 void CreateFolders()
 {
@@ -79,6 +81,7 @@ struct StationRuntime::Parts {
     OperatorShift shift{station};
     ObjectPictureStore pictures{state.m_settings, ui};
     StationSounds sounds{station, options.makeSoundOutput};
+    s_LockedQueue<QString> callingPersons{kMaxCallingPersons};
 
     MessageIntake intake{station};
     std::unique_ptr<ReceiverLink> receiver = MakeInPlusEdition<ReceiverLink>(station, intake);
@@ -330,6 +333,11 @@ CZorvanNMessServiceSocket& StationRuntime::Companion()
 StationNetwork& StationRuntime::Network()
 {
     return m_parts->network;
+}
+
+s_LockedQueue<QString>& StationRuntime::CallingPersons()
+{
+    return m_parts->callingPersons;
 }
 
 ReceiverLink* StationRuntime::Receiver()

@@ -23,6 +23,8 @@ class ReceiverLink;
 class SoundPlayer;
 class StationNetwork;
 class Supervisor;
+template <typename T>
+class s_LockedQueue;
 
 struct RuntimeOptions {
     Edition edition = Edition::Plus;
@@ -94,6 +96,8 @@ public:
     SoundPlayer& Sounds();
     CZorvanNMessServiceSocket& Companion();
     StationNetwork& Network();
+    /// The numbers of responsible persons who ring the station, until the console has shown them.
+    s_LockedQueue<QString>& CallingPersons();
     /// Null in the basic edition.
     ReceiverLink* Receiver();
 

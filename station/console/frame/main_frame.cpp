@@ -38,6 +38,17 @@ void KeepScreenAwake()
         platform::PostponeScreenSaver();
 }
 
+/// A window manager minimises the open windows with their frame, but forgets them once the frame has been hidden.
+void RestoreOpenWindows(const QWidget& frame)
+{
+    for (QWidget* window : frame.findChildren<QWidget*>()) {
+        if (window->isWindow() && window->isVisible() && window->isMinimized())
+            BringToFront(*window);
+    }
+    if (QWidget* dialog = QApplication::activeModalWidget())
+        BringToFront(*dialog);
+}
+
 } // namespace
 
 CMainFrame::CMainFrame(StationRuntime& runtime)
@@ -115,8 +126,8 @@ void CMainFrame::ShowIndicators(const Indicators& indicators)
 
 void CMainFrame::ToTray()
 {
-    if (!QSystemTrayIcon::isSystemTrayAvailable()) {
-        // A hidden window could never be brought back.
+    // A hidden window could not be brought back without a tray, nor while a modal dialog blocks the tray's icon.
+    if (!QSystemTrayIcon::isSystemTrayAvailable() || QApplication::activeModalWidget()) {
         showMinimized();
         return;
     }
@@ -132,6 +143,7 @@ void CMainFrame::FromTray()
     activateWindow();
     if (m_view->IsReady())
         m_view->Lamps().showNormal();
+    RestoreOpenWindows(*this);
 }
 
 void CMainFrame::changeEvent(QEvent* event)

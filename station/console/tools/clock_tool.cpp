@@ -41,6 +41,7 @@ StationSwitches ClockTool::ReadSwitches() const
         .logRemainder = state.m_settings.m_dwdLogRemainderValue,
         .logRowLimit = state.m_settings.m_dwdRowsInWatcherGrid,
         .softRestart = state.m_bSoftRestart,
+        .commandRingFlags = m_view.Runtime().Panel().CommandFlags(),
     };
     const auto waiting = std::min(m_view.Runtime().Panel().WaitingCommands(), switches.commandRing.size());
     std::fill_n(switches.commandRing.begin(), waiting, 1);

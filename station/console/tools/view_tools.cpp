@@ -1,3 +1,4 @@
+#include "station/console/tools/call_notify_tool.h"
 #include "station/console/tools/clock_tool.h"
 #include "station/console/tools/configurator_tool.h"
 #include "station/console/tools/diagnostics_tool.h"
@@ -15,6 +16,7 @@ std::vector<std::unique_ptr<ViewTool>> MakeViewTools(CZorvanNView& view)
     tools.push_back(std::make_unique<ConfiguratorTool>(view, connections));
     tools.push_back(std::make_unique<NotebookTool>(view));
     tools.push_back(std::make_unique<ClockTool>(view));
+    tools.push_back(std::make_unique<CallNotifyTool>(view));
     tools.push_back(std::make_unique<FeedbackTool>(view));
     tools.push_back(std::make_unique<PictureTool>(view));
     tools.push_back(std::make_unique<ReportsTool>(view));

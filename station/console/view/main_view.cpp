@@ -101,6 +101,8 @@ void CZorvanNView::ConnectRowActions(JournalGridModel& model)
 
 void CZorvanNView::ConnectLamps()
 {
+    // The panel comes back after many a question, and must not take the keyboard from the window that asked it.
+    m_lamps->setAttribute(Qt::WA_ShowWithoutActivating);
     m_lamps->SetConfiguratorBusyTest([this] { return EditingWindow() != nullptr; });
     connect(m_lamps.get(), &CNewLampDialog::ObjectSelected, this, &CZorvanNView::ShowObjectDescription);
     connect(m_lamps.get(), &CNewLampDialog::LampStatesWanted, &m_runtime.Network(),
@@ -220,9 +222,6 @@ bool CZorvanNView::CloseProgram()
 {
     for (const auto& tool : m_tools)
         tool->OnClosing();
-    // The work has already stopped for the restart, so a No would leave the station deaf.
-    if (m_runtime.IsRestartPending())
-        return true;
     BringToFront(*window());
     return AskWithLampsHidden([this] { return m_runtime.ConfirmExit(); });
 }

@@ -29,7 +29,6 @@ public:
 
     OperatorLogin(Operators operators, quint16 preselected, LoginPurpose purpose, quint8 workstation);
 
-    LoginPurpose Purpose() const { return m_purpose; }
     quint8 Workstation() const { return m_workstation; }
     QString CancelCaption() const;
 

@@ -1,5 +1,7 @@
 #include "station/runtime/sound/sound_output.h"
 
+#include "platform/program_log.h"
+
 #include <QMediaPlayer>
 #include <QUrl>
 
@@ -35,5 +37,7 @@ private:
 
 std::unique_ptr<SoundOutput> MakeMediaOutput()
 {
+    // Without a sound server the media library complains at every sound, and the reminder sounds every three seconds.
+    platform::LogNoRepeatsOfThisThread();
     return std::make_unique<MediaOutput>();
 }

@@ -22,21 +22,15 @@ void CColorProBarVyx::SetColour(std::optional<QColor> color)
     update();
 }
 
-void CColorProBarVyx::SetMin(quint32 minimum)
-{
-    m_minimum = std::min(minimum, m_maximum);
-    SetPos(m_position);
-}
-
 void CColorProBarVyx::SetMax(quint32 maximum)
 {
-    m_maximum = std::max(maximum, m_minimum);
+    m_maximum = maximum;
     SetPos(m_position);
 }
 
 quint32 CColorProBarVyx::SetPos(quint32 position)
 {
-    m_position = std::clamp(position, m_minimum, m_maximum);
+    m_position = std::min(position, m_maximum);
     update();
     return m_position;
 }
@@ -52,9 +46,9 @@ void CColorProBarVyx::paintEvent(QPaintEvent*)
     QRect fill = rect().adjusted(1, 1, -1, -1);
     painter.fillRect(rect(), kBorderColor);
     painter.fillRect(fill, palette().button());
-    if (m_position == m_minimum)
+    if (m_position == 0)
         return;
-    const double share = double(m_position - m_minimum) / (m_maximum - m_minimum);
+    const double share = double(m_position) / m_maximum;
     if (m_horizontal)
         fill.setWidth(int(share * fill.width()));
     else

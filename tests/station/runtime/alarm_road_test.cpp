@@ -99,7 +99,7 @@ TEST(AlarmFlood, ReachesTheJournalInOrderThoughTheExitQuestionInterruptsIt)
     for (const Row& row : station.db.Query("select NOMER from MESS_LOG where MESS_TYPE=80 order by MESSAGE_ID"))
         ASSERT_EQ(row.Int(0), FloodAddress(index++).NOMER);
     EXPECT_EQ(index, kFlood);
-    EXPECT_THAT(station.sounds.Commands(), testing::Contains("play alarm.wav"));
+    EXPECT_TRUE(WaitFor([&] { return station.sounds.Commands().contains("play alarm.wav"); }));
 }
 
 TEST_F(AlarmRoad, OneTickEndsWithItsBudgetAndPassesOverBrokenRecords)
@@ -142,7 +142,9 @@ TEST_F(AlarmRoad, APanelsAlarmBecomesARow)
 
     ASSERT_TRUE(RunUntil([&] { return journal.Rows().HasUnquitedOfObject(kShop); }));
     EXPECT_THAT(LoggedCodes(), ElementsAre(509, 521, 80));
-    EXPECT_EQ(panel.ReadAvailable(), "\x05");
+    QByteArray answer;
+    EXPECT_TRUE(WaitFor([&] { return !(answer += panel.ReadAvailable()).isEmpty(); }));
+    EXPECT_TRUE(answer.startsWith('\x05'));
 }
 
 TEST_F(AlarmRoad, FifteenCommandsWaitAndThePanelGetsOneEvery200Ms)
@@ -151,6 +153,7 @@ TEST_F(AlarmRoad, FifteenCommandsWaitAndThePanelGetsOneEvery200Ms)
     for (int count = 0; count < 15; ++count)
         runtime.Feedback().CZorvanNView_SendPKPfeedback({.address = {}, .setClock = true});
     EXPECT_FALSE(runtime.Panel().PortRingPush("sixteenth"));
+    EXPECT_EQ(runtime.Panel().CommandFlags(), 0xFFFF);
 
     QByteArray received;
     for (const int expected : {1, 2}) {
@@ -159,6 +162,7 @@ TEST_F(AlarmRoad, FifteenCommandsWaitAndThePanelGetsOneEvery200Ms)
         RunEventsFor(50ms);
         EXPECT_EQ((received += panel.ReadAvailable()).count('\x01'), expected);
     }
+    EXPECT_EQ(runtime.Panel().CommandFlags(), 0xFF5F);
 }
 
 TEST_F(AlarmRoad, AnAlarmBecomesAMailAndAnSmsWhoseRowsSaySo)

@@ -1,7 +1,10 @@
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
 #include "station/devices/modems/gsm_modem.h"
 #include "station/runtime/message_hold.h"
 #include "station/runtime/parts/links/panel_port.h"
 #include "station/runtime/parts/links/receiver_link.h"
+#include "station/runtime/sound/sound_player.h"
 #include "station/runtime/supervisor.h"
 #include "tests/station/runtime/runtime_test.h"
 #include "tests/support/devices/fake_modem.h"
@@ -35,17 +38,22 @@ protected:
         return found;
     }
 
-    /// Gives the sound player's thread time for its turns.
+    /// Of all that has been asked for so far: the player has got through it once it plays a file that sorts last.
+    int RemindersPlayed()
+    {
+        const QString marker = platform::InstallationPath("zz.wav");
+        EXPECT_TRUE(platform::ReplaceFile(marker, "sound"));
+        const int markers = sounds.Commands().count("play zz.wav");
+        runtime.Sounds().Play(marker);
+        EXPECT_TRUE(RunUntil([&] { return sounds.Commands().count("play zz.wav") > markers; }));
+        return sounds.Commands().count("play remind.wav");
+    }
+
     int RemindersIn(std::chrono::seconds time)
     {
-        const auto played = [this] {
-            clock.Advance(400ms);
-            RunEventsFor(100ms);
-            return sounds.Commands().count("play remind.wav");
-        };
-        const int before = played();
+        const int before = RemindersPlayed();
         Pass(time);
-        return played() - before;
+        return RemindersPlayed() - before;
     }
 };
 
@@ -62,7 +70,9 @@ TEST_F(Supervision, AMissingReceiverIsReportedEveryFiveMinutesAndItsReturnOnce)
     {
         const MessageHold hold(state);
         receiver.SendStatus();
-        ASSERT_TRUE(WaitFor([&] { return Shown().receiver == IndicatorState::Working; }));
+        s_MutexedTriState& link = runtime.Receiver()->Server().Presence().LinkState();
+        ASSERT_TRUE(WaitFor([&] { return link.Get() == s_MutexedTriState::State::Present; }));
+        EXPECT_EQ(Shown().receiver, IndicatorState::Working);
         Pass(2s);
     }
     Pass(5s);

@@ -4,6 +4,12 @@
 #include "station/events/message_processor.h"
 #include "station/runtime/parts/message_intake.h"
 
+namespace {
+
+constexpr quint16 kNothingSentFlags = 1 << 5 | 1 << 7;
+
+} // namespace
+
 PanelPort::PanelPort(const StationContext& station, MessageIntake& intake) : StationPart(station)
 {
     station.processor.Outputs().panelPort = this;
@@ -43,6 +49,9 @@ void PanelPort::StopInput()
 
 void PanelPort::PortRingSendStep()
 {
-    if (const std::optional<QByteArray> packet = m_commands.TakeOldest())
-        m_shared.SendPacket(*packet);
+    const std::optional<QByteArray> packet = m_commands.TakeOldest();
+    if (!packet)
+        return;
+    m_commandFlags &= ~kNothingSentFlags;
+    m_shared.SendPacket(*packet);
 }

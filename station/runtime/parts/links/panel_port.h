@@ -18,11 +18,12 @@ public:
     /// Has the port's state, its statistics and their texts.
     s_comport_shared& Shared() { return m_shared; }
     CPKPUsbPort& Usb() { return m_usb; }
-    bool IsOn() const { return m_port.IsOn(); }
 
     /// Queues a command for the panel, which takes five a second. False when too many wait.
     bool PortRingPush(const QByteArray& packet) { return m_commands.Push(packet); }
     std::size_t WaitingCommands() const { return m_commands.Size(); }
+    /// For the technician's status sheet: all bits are set until a command has been sent.
+    quint16 CommandFlags() const { return m_commandFlags; }
 
     void ApplySettings() override;
     void BeginWork() override;
@@ -37,4 +38,5 @@ private:
     CPKPDevicePort m_port{m_shared};
     CPKPUsbPort m_usb{m_shared};
     VyxLib::CSTLTypesRING<QByteArray> m_commands{kMaxWaitingCommands};
+    quint16 m_commandFlags = 0xFFFF;
 };

@@ -266,10 +266,11 @@ TEST(MainWindow, TheCompanionCannotHideItForGoodWhereThereIsNoTray)
 {
     OpenConsole console;
     console.Start();
+    console.view.Loader().showMinimized();
     emit console.station.runtime.Companion().HideWindowRequested();
     EXPECT_TRUE(console.frame.isVisible() && console.frame.isMinimized());
     emit console.station.runtime.Companion().RestoreWindowRequested();
-    EXPECT_FALSE(console.frame.isMinimized());
+    EXPECT_FALSE(console.frame.isMinimized() || console.view.Loader().isMinimized());
 }
 
 TEST(Indicators, PanesShowTheLinksInTheirColoursAndTheEditionsName)

@@ -1,3 +1,4 @@
+#include "common/threads/locked_queue.h"
 #include "platform/storage/installation.h"
 #include "station/objects/event_codes.h"
 #include "tests/station/console/view/console_test.h"
@@ -56,6 +57,14 @@ TEST(ToolWindows, TheKeypadFindsAnObjectAndF11LeadsToTheLogs)
     QTest::keyClick(console.frame.windowHandle(), Qt::Key_F11);
     Click(OpenWindow("statistics"), "logs");
     EXPECT_TRUE(FindOpenWindow("commonLog"));
+}
+
+TEST(ToolWindows, CallersAreAnnouncedInTheirOrder)
+{
+    OpenConsole console;
+    console.station.runtime.CallingPersons().PushAll({"+79001111111", "+79002222222"});
+    EXPECT_TRUE(WaitFor([&] { return console.station.runtime.CallingPersons().IsEmpty(); }));
+    EXPECT_EQ(TextOf(OpenWindow("callNotify"), "phone"), "+79002222222");
 }
 
 TEST(ToolWindows, TheNotebookIsSettledBeforeTheExit)
