@@ -41,7 +41,8 @@ struct ObjectTick {
             RestartInterval(timers.protection);
             WatchPeriodic(timers.test, kSysTestLost);
         }
-        WatchDisarmDelay();
+        if (sink.AcceptsSystemEvents())
+            WatchDisarmDelay();
         if (timers.reglament.Poll(false).due)
             timers.reglament.Stop();
         RaisePendingEvents();
@@ -73,7 +74,7 @@ struct ObjectTick {
     void RaisePendingEvents()
     {
         for (const PendingEvent& pending : kPendingEvents) {
-            if (!object.Has(pending.flag))
+            if (!object.Has(pending.flag) || !sink.AcceptsSystemEvents())
                 continue;
             object.Set(pending.flag, false);
             if (pending.restartsProtection)
@@ -85,14 +86,27 @@ struct ObjectTick {
     }
 };
 
+/// No message restarts a client's intervals, so they would all run out and show losses that the server has not seen.
+/// A loss that the server has sent stays, by its latch.
+void KeepClientIntervalsRunning(CZV3ObjectsList& objects)
+{
+    objects.ForEach([](s_ObjAddr, CObjectCondition&, s_ObjTimers& timers) {
+        timers.test.CheckDue(false, false);
+        timers.protection.CheckDue(false, false);
+        timers.access.CheckDue(false, false);
+    });
+}
+
 } // namespace
 
 void CZorvanNView_ticktimers(CZV3ObjectsList& objects, const s_ProgramSettings& settings, SystemEventSink& sink)
 {
+    if (WsNum_IsClient(settings.GetWorkStation()))
+        KeepClientIntervalsRunning(objects);
     if (!WsNum_IsServer(settings.GetWorkStation()))
         return;
     objects.ForEach([&](s_ObjAddr key, CObjectCondition& object, s_ObjTimers& timers) {
-        // Asked for every object: an event may start a hold, and the losses of the rest must then wait, not vanish.
+        // Asked again and again: an event may start a hold, and those after it must then wait, not vanish.
         if (!object.bObjectIsIgnored && sink.AcceptsSystemEvents())
             ObjectTick{key, object, timers, sink, settings.m_bQuitPeriodikaRepeatings}.Run();
     });

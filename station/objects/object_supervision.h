@@ -11,7 +11,8 @@ class SystemEventSink;
 struct s_ProgramSettings;
 
 /// The server's tick, once a second: raises the events of expired intervals and of pending flags, and ends
-/// maintenance periods. Ignored objects are left alone. Does nothing on other workstations.
+/// maintenance periods. Ignored objects are left alone. On a client no interval runs out: it shows only the losses
+/// that the server sends.
 void CZorvanNView_ticktimers(CZV3ObjectsList& objects, const s_ProgramSettings& settings, SystemEventSink& sink);
 
 /// On the server, for every message of a device: the object is alive, so its periodic intervals begin anew.

@@ -35,18 +35,6 @@ const CObjectCondition* CZV3ObjectsList::m_a_ConditionsNP_GetRawPtr(s_ObjAddr ke
     return const_cast<CZV3ObjectsList*>(this)->m_a_ConditionsNP_GetRawPtr(key);
 }
 
-std::shared_ptr<CObjectCondition> CZV3ObjectsList::m_a_ConditionsNP_GetShrPtr(s_ObjAddr key)
-{
-    Entry* entry = Find(key);
-    return entry ? std::shared_ptr<CObjectCondition>(m_a_ConditionsNP[key.RAZDEL][key.NOMER], &entry->object) : nullptr;
-}
-
-std::optional<CObjectCondition> CZV3ObjectsList::m_a_ConditionsNP_GetCopyOfObject(s_ObjAddr key) const
-{
-    const Entry* entry = Find(key);
-    return entry ? std::optional(entry->object) : std::nullopt;
-}
-
 s_ObjTimers* CZV3ObjectsList::m_a_ObjTimers_GetRawPtr(s_ObjAddr key)
 {
     Entry* entry = Find(key);
@@ -62,12 +50,6 @@ bool CZV3ObjectsList::m_a_ObjTimers_GetIsReglamentNow(s_ObjAddr key) const
 {
     const Entry* entry = Find(key);
     return entry && entry->timers.reglament.IsRunning();
-}
-
-bool CZV3ObjectsList::m_a_ObjTimers_IsImportantObjectPeriodicsLost(s_ObjAddr key) const
-{
-    const Entry* entry = Find(key);
-    return entry && entry->object.IsImportant() && entry->timers.IsPeriodicLost();
 }
 
 void CZV3ObjectsList::VisitEntries(const Visitor& visit) const
@@ -177,16 +159,6 @@ void CZV3ObjectsList::CorrectRedOfNonquitedLampsByFlagOfDeletedRecords(
     ForEach([&](s_ObjAddr key, CObjectCondition& object, s_ObjTimers&) {
         object.Set(LampFlag::NotAcknowledged, withUnacknowledgedMessages.contains(key));
     });
-}
-
-void CZV3ObjectsList::m_a_ConditionsNP_CommZn_SetObjectzFromString(s_ObjAddr key, const QString& text)
-{
-    Entry* entry = Find(key);
-    if (!entry || !entry->object.m_ParentObject.IsNull())
-        return;
-    entry->object.JOINED_OBJECTZ = NormalizeJoinedObjects(text);
-    UnlinkChildren(key, entry->object);
-    LinkChildren(key, entry->object);
 }
 
 void CZV3ObjectsList::ResolveJoinedObjects()

@@ -25,8 +25,6 @@ public:
     // Any address may be looked up; one without an object gives null or nothing.
     CObjectCondition* m_a_ConditionsNP_GetRawPtr(s_ObjAddr key);
     const CObjectCondition* m_a_ConditionsNP_GetRawPtr(s_ObjAddr key) const;
-    std::shared_ptr<CObjectCondition> m_a_ConditionsNP_GetShrPtr(s_ObjAddr key);
-    std::optional<CObjectCondition> m_a_ConditionsNP_GetCopyOfObject(s_ObjAddr key) const;
     bool m_a_ConditionsNP_contains(s_ObjAddr key) const { return Find(key) != nullptr; }
     int m_a_ConditionsNP_size() const { return m_count; }
 
@@ -34,7 +32,6 @@ public:
     s_ObjTimers* m_a_ObjTimers_GetRawPtr(s_ObjAddr key);
     const s_ObjTimers* m_a_ObjTimers_GetRawPtr(s_ObjAddr key) const;
     bool m_a_ObjTimers_GetIsReglamentNow(s_ObjAddr key) const;
-    bool m_a_ObjTimers_IsImportantObjectPeriodicsLost(s_ObjAddr key) const;
 
     /// In list order: by partition, then by number. The visitor may add and delete objects.
     void ForEach(const Visitor& visit);
@@ -59,8 +56,6 @@ public:
     /// After rows have left the journal: exactly the given objects keep the red lamp.
     void CorrectRedOfNonquitedLampsByFlagOfDeletedRecords(const std::set<s_ObjAddr>& withUnacknowledgedMessages);
 
-    /// Sets JOINED_OBJECTZ and links the children. Does nothing for an object that is itself joined to another.
-    void m_a_ConditionsNP_CommZn_SetObjectzFromString(s_ObjAddr key, const QString& text);
     /// Brings all parent and child links into line with the objects' JOINED_OBJECTZ. Call it once after a batch of
     /// configurations has changed, since a child may be loaded after its parent.
     void ResolveJoinedObjects();

@@ -1,6 +1,7 @@
 #include "station/console/lamps/lamp_commands.h"
 
 #include "station/core/operator_interface.h"
+#include "station/database/message_hold.h"
 #include "station/database/station_state.h"
 #include "station/events/actions/acknowledgement_refresh.h"
 #include "station/events/actions/notices/notifications.h"
@@ -8,9 +9,8 @@
 #include "station/objects/feedback_packet.h"
 #include "station/objects/lamps/lamp_positions.h"
 #include "station/objects/object_supervision.h"
-#include "station/objects/record/item_list_rows.h"
 #include "station/objects/reference_data.h"
-#include "station/runtime/message_hold.h"
+#include "station/objects/storage/object_rows.h"
 
 namespace {
 
@@ -135,13 +135,7 @@ void LampCommands::ClearImeis() const
 {
     if (!Object())
         return;
-    Database& db = m_context.state.m_db;
-    const Status stored = TryTransaction(db, [&] {
-        ObjImei_SaveToBase(db, m_address, {});
-        // The stamp makes the other workstations, and above all the server, forget the list too.
-        db.Execute("update OBJECTS set LASTCHANGETIME_UTC=? where NOMER=? and RAZDEL=?",
-                   {NextChangeTimeInBase(db, WatchedTable::Objects), m_address.NOMER, m_address.RAZDEL});
-    });
+    const Status stored = StoreObjectImeis(m_context.state.m_db, m_address, {});
     if (Report(m_context, stored, "Не удалось сбросить imei."))
         Object()->m_CItemsList_IMEI_OF_OBJECT.clear();
 }

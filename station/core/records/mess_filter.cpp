@@ -1,5 +1,6 @@
 #include "station/core/records/mess_filter.h"
 
+#include "station/core/text/bitset_texts.h"
 #include "station/core/text/hex_text.h"
 #include "station/core/text/number_lists.h"
 
@@ -16,17 +17,8 @@ QString ReadBits(const QString& text, std::bitset<N>& bits)
     int end = text.size();
     while (end > 0 && QStringLiteral("FRT").contains(text[end - 1]))
         --end;
-    int position = end - 1;
-    for (size_t bit = 0; bit < N && position >= 0 && (text[position] == '0' || text[position] == '1'); ++bit)
-        bits[bit] = text[position--] == '1';
+    bits = BitsetFromBitString<N>(text.left(end));
     return text.mid(end);
-}
-
-template <size_t N>
-QString BitsText(const std::bitset<N>& bits)
-{
-    const QString digits = QString::fromStdString(bits.to_string());
-    return bits.any() ? digits.mid(digits.indexOf('1')) : QString();
 }
 
 const char* Letter(bool set, const char* letter)
@@ -115,10 +107,10 @@ s_MessFilter MessFilter_ParseTexts(const MessFilterTexts& texts)
 MessFilterTexts MessFilter_BuildTexts(const s_MessFilter& filter)
 {
     return {
-        BitsText(filter.classes) + Letter(filter.classOption, "R") + Letter(filter.on, "F") +
+        BitsetToBitString(filter.classes) + Letter(filter.classOption, "R") + Letter(filter.on, "F") +
             Letter(filter.withCode275, "T"),
-        BitsText(filter.kinds) + Letter(filter.commonKind, "R") + Letter(filter.on, "F"),
-        BitsText(filter.zones) + Letter(filter.zoneOption, "R") + Letter(filter.zonesOn, "F"),
+        BitsetToBitString(filter.kinds) + Letter(filter.commonKind, "R") + Letter(filter.on, "F"),
+        BitsetToBitString(filter.zones) + Letter(filter.zoneOption, "R") + Letter(filter.zonesOn, "F"),
     };
 }
 

@@ -6,6 +6,7 @@
 #include "platform/storage/installation.h"
 #include "station/core/json.h"
 #include "station/core/operator_interface.h"
+#include "station/database/message_hold.h"
 #include "station/database/station_state.h"
 #include "station/objects/exchange/object_export.h"
 #include "station/objects/exchange/object_json.h"
@@ -13,7 +14,6 @@
 #include "station/objects/storage/object_rows.h"
 
 #include <QFileInfo>
-#include <QScopeGuard>
 
 namespace {
 
@@ -123,12 +123,7 @@ void Report(const CZV3ObjectsList& objects, const ImportFlags& flags, OperatorIn
 bool Import(ReferenceData& data, StationState& state, OperatorInterface& ui, const ObjectImportHost& host,
             const Json::Value& root)
 {
-    const bool wasHeld = state.m_msgKindHold.GetByLetter(kMessKindDevice);
-    state.m_msgKindHold.SetAllOn();
-    const auto release = qScopeGuard([&] {
-        if (!wasHeld)
-            state.m_msgKindHold.SetAllOff();
-    });
+    const MessageHold hold(state);
 
     const auto progress = ui.StartProgress({.caption = "Импорт объектов из файла", .delay = 1s});
     std::optional<ImportFlags> flags;

@@ -166,12 +166,6 @@ void m_a_SnapShot_FrFile(CZV3ObjectsList& objects, quint8 workstation, ObjectNum
         objects.m_a_SnapShot = TakeOldSnapshotFile(numbering);
 }
 
-void m_a_SnapShot_Recompile_lampStates(CZV3ObjectsList& objects, quint8 workstation)
-{
-    for (const auto& [key, entry] : objects.m_a_SnapShot)
-        m_a_SnapShot_Recompile_lampStates(objects, workstation, key);
-}
-
 void m_a_SnapShot_Recompile_lampStates(CZV3ObjectsList& objects, quint8 workstation, s_ObjAddr key)
 {
     const auto entry = objects.m_a_SnapShot.find(key);

@@ -56,6 +56,5 @@ Status m_a_SnapShot_ToFile(CZV3ObjectsList& objects);
 /// Reads the file into `m_a_SnapShot`. When it yields nothing the server reads the older snapshot.sso, once.
 void m_a_SnapShot_FrFile(CZV3ObjectsList& objects, quint8 workstation, ObjectNumbering numbering);
 
-// On the server, gives the objects the state of their entries. Only for the first load: later the entries are stale.
-void m_a_SnapShot_Recompile_lampStates(CZV3ObjectsList& objects, quint8 workstation);
+/// On the server, gives an object the state of its entry. Only for the first load: later the entries are stale.
 void m_a_SnapShot_Recompile_lampStates(CZV3ObjectsList& objects, quint8 workstation, s_ObjAddr key);

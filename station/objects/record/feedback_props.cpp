@@ -1,6 +1,6 @@
 #include "station/objects/record/feedback_props.h"
 
-#include "station/objects/record/bitset_texts.h"
+#include "station/core/text/bitset_texts.h"
 
 namespace {
 

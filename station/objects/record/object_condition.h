@@ -101,5 +101,6 @@ void ObjCond_LearnAddress(CObjectCondition& object, DeviceEndpoint sender);
 /// JOINED_OBJECTZ; empty for an object that is itself joined to another.
 QString ObjCond_JoinedObjectsText(const CObjectCondition& object);
 
-/// Turns the copy of an object into the template for a new one: the device, zones, schedule and code tables stay.
+/// Turns the copy of an object into the template for a new one: the device, zones, schedule, "4+2" table and
+/// additional events stay.
 void ObjCond_ResetForNew(CObjectCondition& object);

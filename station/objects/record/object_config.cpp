@@ -1,6 +1,6 @@
 #include "station/objects/record/object_config.h"
 
-#include "station/objects/record/bitset_texts.h"
+#include "station/core/text/bitset_texts.h"
 #include "station/objects/reference/device_types.h"
 
 #include <algorithm>

@@ -19,13 +19,11 @@
 constexpr int kMaskZoneCount = 16;
 
 struct s_ObjSimplVars {
-    static constexpr qint16 kNoObjectType = -1;
-
     quint16 DEVICE_TYPE = 10;
     float CRD_LAT = 0;
     float CRD_LON = 0;
-    quint8 WORKSTATION = 1; ///< The object's group, 1..50.
-    qint16 OBJECT_TYPE = 0;
+    quint8 WORKSTATION = 1;      ///< The object's group, 1..50.
+    qint16 OBJECT_TYPE = 0;      ///< -1 for none.
     quint32 ZONE_BEING_MASK = 0; ///< The zones that exist.
     quint32 ZONE_ENTER_MASK = 0;
     quint32 ZONE_SHUTDOWN_MASK = 0;

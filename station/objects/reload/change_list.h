@@ -56,7 +56,6 @@ struct ChangeList {
     const ChangeCounter& operator[](WatchedTable table) const { return m_TABLES_counters.at(static_cast<int>(table)); }
 
     bool AnyTableChanged() const { return std::ranges::any_of(m_TABLES_counters, &ChangeCounter::changed); }
-    bool ChangeList_AnyChanged() const { return newMessages.changed || acknowledgements.changed || AnyTableChanged(); }
     /// Forgets all that was loaded; `fullReload` stays.
     void ResetCounters();
 };

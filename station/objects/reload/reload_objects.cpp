@@ -29,8 +29,8 @@ struct ObjectEdit {
     std::vector<s_ObjAddr> deleted;
     std::vector<s_ObjAddr> written;
 
-    /// Nothing else leaves one deletion marker and one live row with the same time.
-    bool IsRenumbering() const { return deleted.size() == 1 && written.size() == 1; }
+    /// Nothing else leaves deletion markers with the time of a single live row: they are its earlier numbers.
+    bool IsRenumbering() const { return !deleted.empty() && written.size() == 1; }
 };
 
 /// An object that another workstation has renumbered must stay armed, and in alarm if it was.
@@ -47,9 +47,9 @@ void FollowRenumbering(ReloadPass& pass, s_ObjAddr from, s_ObjAddr to)
 
 void RemoveDeletedObjects(ReloadPass& pass, const ObjectEdit& edit)
 {
-    if (edit.IsRenumbering() && !pass.IsFull())
-        FollowRenumbering(pass, edit.deleted.front(), edit.written.front());
     for (const s_ObjAddr key : edit.deleted) {
+        if (edit.IsRenumbering() && !pass.IsFull())
+            FollowRenumbering(pass, key, edit.written.front());
         pass.data.m_Objects.m_a_ConditionsNP_deleteObjectAndLamp(key, true);
         pass.deletedObjects.insert(key);
     }

@@ -6,6 +6,7 @@
 #include "station/objects/record/item_list_rows.h"
 #include "station/objects/reference/device_types.h"
 #include "station/objects/reference/object_groups.h"
+#include "station/objects/reload/change_list.h"
 
 namespace {
 
@@ -370,6 +371,16 @@ void WriteObjectToBase(Database& db, s_ObjAddr address, const ObjectConfig& obje
     ObjUsers_SaveToBase(db, address, object.m_CItemsList_RESPONSIBLE_PERSON);
     ObjImei_SaveToBase(db, address, object.m_CItemsList_IMEI_OF_OBJECT);
     transaction.Commit();
+}
+
+Status StoreObjectImeis(Database& db, s_ObjAddr address, const ObjImeiList& list)
+{
+    return TryTransaction(db, [&] {
+        // The marker of an object that has just been renumbered elsewhere must keep its time.
+        db.Execute("update OBJECTS set LASTCHANGETIME_UTC = ? where NOMER = ? and RAZDEL = ? and DELETED_MARK = 0",
+                   {NextChangeTimeInBase(db, WatchedTable::Objects), address.NOMER, address.RAZDEL});
+        ObjImei_SaveToBase(db, address, list);
+    });
 }
 
 void ReadObjectRow(const Row& row, const s_SendWaysSetts& ways, ObjectConfig& object)

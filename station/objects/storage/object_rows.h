@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/obj_addr.h"
+#include "platform/result.h"
 #include "station/core/time_key.h"
 #include "station/objects/record/item_list_rows.h"
 #include "station/objects/record/object_config.h"
@@ -16,6 +17,9 @@ class Row;
 /// error.
 void WriteObjectToBase(Database& db, s_ObjAddr address, const ObjectConfig& object, const ObjectIntervals& intervals,
                        TimeKey changeTime);
+
+/// Replaces an object's IMEIs for all workstations, all or nothing. Does not throw.
+Status StoreObjectImeis(Database& db, s_ObjAddr address, const ObjImeiList& list);
 
 /// Reads a row of pr_GET_LASTCHA_OBJECTZ over `object`. Most NULL columns leave their member alone; the item lists
 /// are not in the row. A recipient whose way is not in `ways` gets the rule that chooses by the address.

@@ -19,6 +19,17 @@ Notice FailureNotice(const QString& text, int number)
     return {text, QString("Ошибка %1").arg(number), Severity::Error};
 }
 
+/// A renumbered object shares its change time with the deletion markers of its earlier numbers. They follow it through
+/// further edits, for the workstations that have not polled in between.
+void StampEarlierNumbers(Database& db, s_ObjAddr address, TimeKey changeTime)
+{
+    const TimeKey previous = db.QueryInt("select max(LASTCHANGETIME_UTC) from OBJECTS where NOMER = ? and RAZDEL = ?",
+                                         {address.NOMER, address.RAZDEL});
+    // An edit of all objects gives one time to rows that have nothing to do with each other.
+    if (db.QueryInt("select count(*) from OBJECTS where LASTCHANGETIME_UTC = ? and DELETED_MARK = 0", {previous}) == 1)
+        db.Execute("update OBJECTS set LASTCHANGETIME_UTC = ? where LASTCHANGETIME_UTC = ?", {changeTime, previous});
+}
+
 /// One request on its way into the database and the objects list.
 class ObjectSave {
 public:
@@ -73,6 +84,8 @@ std::optional<Notice> ObjectSave::Store()
     try {
         Transaction transaction(db);
         const TimeKey changeTime = NextChangeTimeInBase(db, WatchedTable::Objects);
+        if (operation == Change || operation == Renumber)
+            StampEarlierNumbers(db, m_request.m_OldAddr, changeTime);
         if ((operation == Add || operation == Delete) && !Objects_TouchOrDeleteInBase(db, m_request.m_Addr))
             return FailureNotice(kCancelledText, 2430);
         if (operation == Renumber && !RenumberInBase())

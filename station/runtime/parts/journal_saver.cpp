@@ -2,11 +2,11 @@
 
 #include "common/threads/event_wait.h"
 #include "station/core/operator_interface.h"
+#include "station/database/message_hold.h"
 #include "station/events/journal/journal.h"
 #include "station/events/message_processor.h"
 #include "station/objects/reference_data.h"
 #include "station/runtime/console_interface.h"
-#include "station/runtime/message_hold.h"
 
 #include <QDebug>
 

@@ -1,11 +1,11 @@
 #include "station/runtime/parts/outside_services.h"
 
+#include "station/database/message_hold.h"
 #include "station/database/station_state.h"
 #include "station/devices/modems/gsm_modem.h"
 #include "station/events/message_processor.h"
 #include "station/objects/reference_data.h"
 #include "station/runtime/console_interface.h"
-#include "station/runtime/message_hold.h"
 
 OutsideServices::OutsideServices(const StationContext& station, GsmModem& modem, bool withFireMonitoring)
     : StationPart(station), m_withFireMonitoring(withFireMonitoring),

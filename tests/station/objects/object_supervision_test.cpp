@@ -24,6 +24,7 @@ protected:
     void ProMes_MakeSystemEvent(SystemEventCode code, s_ObjAddr, bool repeatMark) override
     {
         events.push_back(repeatMark ? -code : code);
+        held = eventStartsHold;
     }
 
     /// The codes raised by one tick after that time; negative for a marked repeat.
@@ -46,17 +47,17 @@ protected:
     s_ObjTimers& timers = *objects.m_a_ObjTimers_GetRawPtr(kKey);
     std::vector<int> events;
     bool held = false;
+    bool eventStartsHold = false;
 };
 
 TEST_F(ObjectSupervision, ASilentArmedObjectIsLostRepeatedOnRequestAndRestoredByAMessage)
 {
     object.m_bIsArmed = true;
-    object.CHANCTRL_ON = kImportantObject;
     object.Set(ObjectOption::RepeatPeriodicAlarms, false);
     EXPECT_THAT(TickAfter(60s), IsEmpty());
     EXPECT_THAT(TickAfter(1s), ElementsAre(256));
     EXPECT_THAT(TickAfter(1h), IsEmpty());
-    EXPECT_TRUE(objects.m_a_ObjTimers_IsImportantObjectPeriodicsLost(kKey));
+    EXPECT_TRUE(timers.IsPeriodicLost());
 
     object.Set(ObjectOption::RepeatPeriodicAlarms);
     EXPECT_THAT(TickAfter(61s), ElementsAre(-256));
@@ -66,7 +67,7 @@ TEST_F(ObjectSupervision, ASilentArmedObjectIsLostRepeatedOnRequestAndRestoredBy
     settings.m_bQuitPeriodikaRepeatings = false;
     Receive(kMessZoneAlarm);
     EXPECT_THAT(TickAfter(1s), ElementsAre(258));
-    EXPECT_FALSE(objects.m_a_ObjTimers_IsImportantObjectPeriodicsLost(kKey));
+    EXPECT_FALSE(timers.IsPeriodicLost());
     EXPECT_THAT(TickAfter(61s), ElementsAre(256));
 }
 
@@ -118,8 +119,24 @@ TEST_F(ObjectSupervision, EventsWaitWhileHeldIgnoredOrOnAClientAndThenComeInOrde
     EXPECT_THAT(TickAfter(1s), IsEmpty());
 
     settings.SetWorkStation(1);
-    EXPECT_THAT(TickAfter(1s), ElementsAre(257, 260, 262, 263, 258, 261, 259, 268));
+    eventStartsHold = true;
+    EXPECT_THAT(TickAfter(11min), ElementsAre(257));
+    eventStartsHold = held = false;
+    EXPECT_THAT(TickAfter(1s), ElementsAre(260, 262, 263, 258, 261, 259, 268));
     EXPECT_EQ(object.m_LiveFlags, ObjectLiveFlags(InBottomTable));
+}
+
+TEST_F(ObjectSupervision, AClientShowsOnlyTheLossesThatTheServerSends)
+{
+    settings.SetWorkStation(2);
+    object.m_bIsArmed = true;
+    for (int round = 0; round < 30; ++round) {
+        EXPECT_THAT(TickAfter(25s), IsEmpty());
+        ASSERT_FALSE(timers.IsPeriodicLost() || timers.access.IsDue()) << round;
+    }
+    timers.protection.ForceDue();
+    EXPECT_THAT(TickAfter(1s), IsEmpty());
+    EXPECT_TRUE(timers.protection.IsDue());
 }
 
 TEST_F(ObjectSupervision, MaintenanceEndsByItself)

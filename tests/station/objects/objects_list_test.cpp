@@ -15,6 +15,12 @@ protected:
         return *objects.m_a_ConditionsNP_EnsureObjectToBeInArrays({number, partition});
     }
 
+    void Join(quint16 parent, const QString& children)
+    {
+        At(parent).JOINED_OBJECTZ = NormalizeJoinedObjects(children);
+        objects.ResolveJoinedObjects();
+    }
+
     std::vector<int> ChildrenOf(quint16 number)
     {
         std::vector<int> numbers;
@@ -57,17 +63,15 @@ TEST_F(ObjectsList, WalksByPartitionAndSortsByNumberWhileTheVisitorMayDelete)
     EXPECT_EQ(objects.m_a_ConditionsNP_size(), 0);
 }
 
-TEST_F(ObjectsList, AnObjectMadeAgainStartsAfreshWhileASharedOwnerKeepsTheOldOne)
+TEST_F(ObjectsList, AnObjectMadeAgainStartsAfresh)
 {
     At(5).NAME = "Склад";
     objects.m_a_ObjTimers_GetRawPtr({5, 1})->test.SetEnabled(true);
     objects.m_a_SnapShot[{5, 1}].ma_AZM = 1;
-    const auto old = objects.m_a_ConditionsNP_GetShrPtr({5, 1});
 
     EXPECT_TRUE(*objects.m_a_ConditionsNP_EnsureObjectToBeInArrays({5, 1}, true) == CObjectCondition());
     EXPECT_FALSE(objects.m_a_ObjTimers_GetRawPtr({5, 1})->test.IsEnabled());
     EXPECT_THAT(objects.m_a_SnapShot, IsEmpty());
-    EXPECT_EQ(old->NAME, "Склад");
 }
 
 TEST_F(ObjectsList, ApplyingAnEditKeepsTheAlarmThatArrivedMeanwhile)
@@ -92,19 +96,17 @@ TEST_F(ObjectsList, JoinsAtMostThreeFreeObjects)
 {
     for (quint16 number = 1; number <= 9; ++number)
         At(number);
-    objects.m_a_ConditionsNP_CommZn_SetObjectzFromString({5, 1}, " 6. 0,7,,8,9");
+    Join(5, " 6. 0,7,,8,9");
     EXPECT_EQ(At(5).JOINED_OBJECTZ, "6,7,8");
     EXPECT_THAT(ChildrenOf(5), ElementsAre(6, 7, 8));
 
     // Itself, a parent and another's child; and 65538 is not object 2.
     for (const char* text : {"1,5,6", "65538"}) {
-        objects.m_a_ConditionsNP_CommZn_SetObjectzFromString({1, 1}, text);
+        Join(1, text);
         EXPECT_THAT(ChildrenOf(1), IsEmpty()) << text;
     }
-    objects.m_a_ConditionsNP_CommZn_SetObjectzFromString({6, 1}, "9");
-    EXPECT_EQ(At(6).JOINED_OBJECTZ, "");
 
-    objects.m_a_ConditionsNP_CommZn_SetObjectzFromString({5, 1}, "7,8");
+    Join(5, "7,8");
     EXPECT_TRUE(At(6).m_ParentObject.IsNull());
     objects.m_a_ConditionsNP_deleteObjectAndLamp({8, 1}, true);
     EXPECT_THAT(ChildrenOf(5), ElementsAre(7));
@@ -130,7 +132,7 @@ TEST_F(ObjectsList, DisarmingAChildEndsOnlyTheAlarmOfTheCommonZones)
 {
     CObjectCondition& parent = At(100);
     At(101);
-    objects.m_a_ConditionsNP_CommZn_SetObjectzFromString({100, 1}, "101");
+    Join(100, "101");
     parent.JOINED_ZONEZ = 0b011;
     parent.m_LiveFlags = ObjectLiveFlag::DisarmDelay | ObjectLiveFlag::InBottomTable;
 

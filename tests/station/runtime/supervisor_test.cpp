@@ -1,7 +1,7 @@
 #include "platform/storage/files.h"
 #include "platform/storage/installation.h"
+#include "station/database/message_hold.h"
 #include "station/devices/modems/gsm_modem.h"
-#include "station/runtime/message_hold.h"
 #include "station/runtime/parts/links/panel_port.h"
 #include "station/runtime/parts/links/receiver_link.h"
 #include "station/runtime/sound/sound_player.h"

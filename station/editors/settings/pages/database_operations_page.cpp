@@ -1,8 +1,8 @@
 #include "station/database/backup/backup_commands.h"
+#include "station/database/message_hold.h"
 #include "station/database/upgrade.h"
 #include "station/editors/settings/pages/pages.h"
 #include "station/editors/settings/settings_page.h"
-#include "station/runtime/message_hold.h"
 #include "station/runtime/parts/journal_saver.h"
 
 #include <QDir>

@@ -66,13 +66,13 @@ TEST(LampSnapshotFile, ARestartedServerShowsTheSameLamps)
               R"("ma_GZM":3,"n":258,"p":3,"pm_a":5,"pm_b":6,"pm_g":4}])");
 
     m_a_SnapShot_FrFile(after.m_Objects, 1, {});
-    m_a_SnapShot_Recompile_lampStates(after.m_Objects, 1);
+    m_a_SnapShot_Recompile_lampStates(after.m_Objects, 1, kKey);
     EXPECT_TRUE(after.object == before.object);
     EXPECT_TRUE(after.timers.protection.IsDue());
     EXPECT_FALSE(after.timers.test.IsDue());
 
     m_a_SnapShot_FrFile(client.m_Objects, kClient, {});
-    m_a_SnapShot_Recompile_lampStates(client.m_Objects, kClient);
+    m_a_SnapShot_Recompile_lampStates(client.m_Objects, kClient, kKey);
     EXPECT_FALSE(client.object.m_bIsArmed);
 }
 

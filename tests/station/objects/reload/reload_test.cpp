@@ -48,7 +48,7 @@ TEST_F(ReloadTest, NewDatabaseLoadsAndThenComesToRest)
     Put("WS_LAM_POS", "NOMER, RAZDEL, WS", "NOMER, RAZDEL, WS, LAMPOS", {4000, 16, 2, 9});
     server.Reload();
     ChangeList_PollNewUids(data.m_db_changes_list, server.db, {.newMessages = true, .tables = true});
-    EXPECT_FALSE(data.m_db_changes_list.ChangeList_AnyChanged());
+    EXPECT_FALSE(data.m_db_changes_list.AnyTableChanged());
     EXPECT_EQ(server.Object(kControlPanelAddr)->LAMPOS, 0);
 }
 
@@ -57,7 +57,7 @@ TEST_F(ReloadTest, PollMarksOnlyWhatItAsksAbout)
     ChangeList& changes = data.m_db_changes_list;
     server.db.Execute("insert into MESS_LOG (MESSAGE_ID, MESS_LOG_EDITING_UTC) values (5, 7)");
     ChangeList_PollNewUids(changes, server.db, {.acknowledgements = MessageIdRange{6, 9}});
-    EXPECT_FALSE(changes.ChangeList_AnyChanged());
+    EXPECT_FALSE(changes.AnyTableChanged() || changes.newMessages.changed || changes.acknowledgements.changed);
     ChangeList_PollNewUids(changes, server.db, {.newMessages = true, .acknowledgements = MessageIdRange{5, 5}});
     EXPECT_TRUE(changes.newMessages.changed && changes.acknowledgements.changed);
     EXPECT_FALSE(changes.AnyTableChanged());

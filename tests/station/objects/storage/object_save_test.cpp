@@ -1,5 +1,7 @@
 #include "station/core/object_pictures.h"
 #include "station/objects/lamps/lamp_positions.h"
+#include "station/objects/storage/bulk_edit.h"
+#include "station/objects/storage/object_rows.h"
 #include "station/objects/storage/object_save.h"
 #include "tests/station/objects/sample_object.h"
 #include "tests/support/objects/test_station.h"
@@ -127,6 +129,34 @@ TEST_F(ObjectSaveTest, ObjectThatAClientRenumbersStaysArmedOnTheServer)
     ASSERT_TRUE(Save(client, Card(client, Add)));
     server.Reload();
     EXPECT_FALSE(server.Object(kShop)->m_bIsArmed);
+}
+
+TEST_F(ObjectSaveTest, RenumberingIsFollowedThroughFurtherEditsBeforeThePoll)
+{
+    constexpr s_ObjAddr kMovedAgain{16, 1};
+    constexpr s_ObjAddr kStore{20, 1};
+    server.AddObject(kStore);
+    server.AddObject(kShop).m_bIsArmed = true;
+    client.Reload();
+
+    for (const auto& [from, to] : {std::pair(kShop, kMoved), std::pair(kMoved, kMovedAgain)}) {
+        s_ObjEditRequest card = Card(client, Renumber, from);
+        card.m_Addr = to;
+        ASSERT_TRUE(Save(client, card));
+        ASSERT_TRUE(Save(client, Card(client, Change, to)));
+    }
+    // The server still knows the object by its old number when it learns an IMEI.
+    ASSERT_TRUE(StoreObjectImeis(server.db, kShop, {}));
+    server.Reload();
+    EXPECT_FALSE(server.Object(kShop));
+    EXPECT_TRUE(server.Object(kMovedAgain)->m_bIsArmed);
+
+    // An edit of all objects ties no deleted object to the next one that is changed.
+    ASSERT_TRUE(Save(client, Card(client, Delete, kMovedAgain)));
+    ApplyBulkEdit(client.db, {});
+    ASSERT_TRUE(Save(client, Card(client, Change, kStore)));
+    server.Reload();
+    EXPECT_FALSE(server.Object(kStore)->m_bIsArmed);
 }
 
 TEST_F(ObjectSaveTest, EditFromAWorkstationWithASlowClockIsRead)

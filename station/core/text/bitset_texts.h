@@ -6,7 +6,7 @@
 
 #include <bitset>
 
-// Sets of users and zones, in which number n is bit n - 1, as the columns and the editors hold them.
+// Sets of users, zones and message classes, in which number n is bit n - 1, as the columns and the editors hold them.
 
 /// '0' and '1' with number 1 last and no leading zeros; empty for an empty set.
 template <std::size_t N>
