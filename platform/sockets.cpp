@@ -45,6 +45,14 @@ int WaitUntilConfirmed(qintptr connectedSocket, std::chrono::milliseconds limit)
     return unconfirmed;
 }
 
+bool IsPeerCutOff(qintptr connectedSocket)
+{
+    tcp_info info{};
+    socklen_t size = sizeof info;
+    return ::getsockopt(static_cast<int>(connectedSocket), IPPROTO_TCP, TCP_INFO, &info, &size) == 0 &&
+           info.tcpi_retransmits > 0;
+}
+
 SpareSocketHandle::SpareSocketHandle(qintptr connectedSocket)
     : m_descriptor(::fcntl(static_cast<int>(connectedSocket), F_DUPFD_CLOEXEC, 0))
 {

@@ -17,6 +17,10 @@ void WatchForVanishedPeer(qintptr connectedSocket);
 /// real time. Returns how many bytes are still unconfirmed.
 int WaitUntilConfirmed(qintptr connectedSocket, std::chrono::milliseconds limit);
 
+/// Whether the system is sending the same bytes again because the peer's system has not answered, as over a pulled
+/// cable. A peer that is there but does not read is not cut off.
+bool IsPeerCutOff(qintptr connectedSocket);
+
 /// A second handle on a connection. Qt closes its own the moment a write fails, and the bytes that had arrived but
 /// were not yet read would go with it. The connection stays open for as long as this handle lives.
 class SpareSocketHandle {

@@ -89,7 +89,6 @@ DeviceIntake::Items DeviceIntake::MakeItems(const ParsedPacket& packet, const QB
     Items items;
     for (const auto& message : packet.messages) {
         auto& item = items.emplace_back(s_received_message_item{
-            .m_invalid = false,
             .m_record = message.m_record,
             .m_raw16 = message.m_raw28,
             .m_raw8 = message.m_raw26,

@@ -26,8 +26,8 @@ public:
 
     /// Starts every thread. Whether a port opens or a link connects is up to the settings.
     void Start();
-    /// Closes the device ports, hands over all that was acknowledged and gives the links that are up two seconds to
-    /// send it. Returns how many messages were still waiting for the station after that.
+    /// Closes the device ports, hands over all that was acknowledged and lets the links that are up send it for as long
+    /// as their peers take it, up to a minute. Returns how many messages were still waiting for the station after that.
     std::size_t Stop();
 
     /// The live settings. The threads follow a change by themselves within two seconds.

@@ -18,7 +18,7 @@ struct ReceiverThreads {
 
     void Start();
     void StopDeviceServers();
-    /// They send what they can side by side, so this takes no longer than kExitDrainTime.
+    /// They send what they can side by side, so this takes no longer than kExitTimeLimit.
     void StopLinks();
 
     std::vector<std::unique_ptr<C_TCP_devices_server_thread>> tcpServers;

@@ -2,11 +2,16 @@
 
 #include <QDebug>
 
+#include <utility>
+
 namespace {
 
 // Then the loop takes a pass, so that a long queue does not hold up what the peer sends or a change of settings.
 constexpr auto kSendBudget = 200ms;
 constexpr auto kWarningPeriod = 10s;
+// No event tells of the peer's confirmation, so a loop that needs one waits for it in pieces.
+constexpr auto kCutOffWait = 100ms;
+constexpr auto kDrainWait = 5ms;
 
 } // namespace
 
@@ -20,6 +25,13 @@ CLinkClientThread::CLinkClientThread(std::chrono::milliseconds connectTimeout, s
 
 void CLinkClientThread::SendQueued()
 {
+    // The system would take megabytes more, for a quarter of an hour, and lose them all with the connection.
+    if (PeerIsCutOff()) {
+        Connection().WaitForDelivery(Connection().Uid(), kCutOffWait);
+        NextPassWithin(0ms);
+        return;
+    }
+
     const s_TickTimer budget(kSendBudget);
     while (Connection().KeepsUp() && SendOldest()) {
         if (budget.IsExpired()) {
@@ -46,13 +58,44 @@ void CLinkClientThread::ReportTarget(const QString& changed, const QString& inva
 
 void CLinkClientThread::OnStopping()
 {
-    const s_TickTimer limit(kExitDrainTime);
-    while (Connection().FlushWait(limit.TimeToExpiry()) && !limit.IsExpired() && SendOldest()) {
+    if (const qint64 lost = Drain(); lost > 0)
+        qWarning("exit: %s did not take the last %lld bytes", qUtf8Printable(PeerName()), lost);
+}
+
+bool CLinkClientThread::PeerIsCutOff()
+{
+    const bool cutOff = Connection().IsCutOff(Connection().Uid());
+    if (std::exchange(m_cutOff, cutOff) != cutOff && Connection().IsConnected())
+        qInfo("%s %s", qUtf8Printable(PeerName()), cutOff ? "does not answer: messages are held" : "answers again");
+    return cutOff;
+}
+
+qint64 CLinkClientThread::Drain()
+{
+    const SOCK_UID uid = Connection().Uid();
+    const s_TickTimer limit(kExitTimeLimit);
+    s_TickTimer patience(kExitPatience);
+    quint64 written = 0;
+    qint64 unconfirmed = 0;
+    for (bool done = false; !done && Connection().IsConnected();) {
+        SendQueued();
+        const auto before = std::pair(written, unconfirmed);
+        written = Connection().GetSockInfo(uid).value().bytesSent;
+        unconfirmed = Connection().WaitForDelivery(uid, kDrainWait);
+        if (before != std::pair(written, unconfirmed))
+            patience.Restart();
+        done = patience.IsExpired() || limit.IsExpired() || (unconfirmed == 0 && !SendOldest());
+
+        // Closing over unread input would reset the connection instead of ending it.
+        Waker().Wait(0ms);
+        Connection().ReadAllSockets();
+        DiscardInput();
     }
-    const qint64 lost = Connection().WaitForDelivery(Connection().Uid(), limit.GetRemaining());
-    if (lost > 0)
-        qWarning("exit: %s:%d did not take the last %lld bytes", qUtf8Printable(Endpoint().host), Endpoint().port,
-                 lost);
-    // Closing over unread input would reset the connection instead of ending it.
-    Waker().Wait(0ms);
+    return unconfirmed;
+}
+
+QString CLinkClientThread::PeerName() const
+{
+    const s_tcp_endpoint target = Endpoint();
+    return target.host + ':' + QString::number(target.port);
 }

@@ -6,6 +6,8 @@ namespace {
 
 constexpr auto kConnectTimeout = 7s;
 constexpr auto kSilenceTimeout = 60s;
+// At its pace a serial line may need a quarter of an hour for a full queue, and the device ports are already closed.
+constexpr auto kSerialDrainTime = 2s;
 constexpr char kContactIdHeartbeat[] = "1011           @    \x14";
 
 } // namespace
@@ -56,7 +58,7 @@ void CProtocolRelay_thread::OnLoopStep()
 void CProtocolRelay_thread::OnStopping()
 {
     if (m_serialLine)
-        m_serialLine->Drain(kExitDrainTime);
+        m_serialLine->Drain(kSerialDrainTime);
     else
         CLinkClientThread::OnStopping();
     CloseSerial();

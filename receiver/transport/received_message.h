@@ -18,7 +18,6 @@ enum e_message_flag : quint8 {
 /// One decoded message with all that the receiver knows about its arrival.
 struct s_received_message_item {
     quint64 m_messageNumber = 0; ///< Unique in the run; the first message is 1.
-    bool m_invalid = true;       ///< Until a packet parser has decoded the entry into a message.
     s_decoded_six_bytes m_record;
     QByteArray m_raw16;      ///< The message's entry of a '(' packet, else empty.
     QByteArray m_raw8;       ///< The message's entry of a '&' packet, else empty.

@@ -113,6 +113,11 @@ qint64 CTcpServerVyx_container::WaitForDelivery(SOCK_UID uid, std::chrono::milli
     return UnsentBytes(uid) + platform::WaitUntilConfirmed(m_sockets.at(uid).socket->socketDescriptor(), limit);
 }
 
+bool CTcpServerVyx_container::IsCutOff(SOCK_UID uid) const
+{
+    return IsConnected(uid) && platform::IsPeerCutOff(m_sockets.at(uid).socket->socketDescriptor());
+}
+
 SockUids CTcpServerVyx_container::CloseDeadSockets()
 {
     SockUids finished;

@@ -40,6 +40,8 @@ public:
     /// bytes have not reached it. Do this before closing: if the peer speaks to a closed socket, the system resets
     /// the connection and throws away what it has not sent.
     qint64 WaitForDelivery(SOCK_UID uid, std::chrono::milliseconds limit);
+    /// Connected as far as the system knows, but what was last written goes unanswered.
+    bool IsCutOff(SOCK_UID uid) const;
 
     /// Removes the sockets whose connection has ended. One stays until its last bytes have been read and the
     /// owner has consumed them, or has peeked at them and consumed nothing.

@@ -48,12 +48,6 @@ bool CTcpServerVyx_client_socket::KeepsUp() const
     return IsConnected() && UnsentBytes(m_uid) < kMostUnsentBytes;
 }
 
-bool CTcpServerVyx_client_socket::FlushWait(std::chrono::milliseconds timeout)
-{
-    WaitUntil([this] { return !IsConnected() || UnsentBytes(m_uid) == 0; }, timeout);
-    return IsConnected() && UnsentBytes(m_uid) == 0;
-}
-
 void CTcpServerVyx_client_socket::WaitUntil(const std::function<bool()>& done, std::chrono::milliseconds timeout)
 {
     const s_TickTimer limit(timeout);

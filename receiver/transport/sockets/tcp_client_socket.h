@@ -24,8 +24,6 @@ public:
     bool Write(const QByteArray& bytes) { return WriteToSock(m_uid, bytes) >= 0; }
     /// Whether to take more from a queue: what sits in a stalled socket is lost with the connection.
     bool KeepsUp() const;
-    /// Waits until the system has taken all that was written. False when time ran out or the connection ended.
-    bool FlushWait(std::chrono::milliseconds timeout);
 
 private:
     void WaitUntil(const std::function<bool()>& done, std::chrono::milliseconds timeout);

@@ -5,6 +5,8 @@
 #include "tests/support/receiver/tcp_peer.h"
 #include "tests/support/test_clock.h"
 
+#include <termios.h>
+
 namespace {
 
 const QByteArray kHeartbeat = "1011" + QByteArray(11, ' ') + '@' + QByteArray(4, ' ') + '\x14';
@@ -165,6 +167,22 @@ TEST(ProtocolRelayExit, SerialLinesStillGoOutAtTheirPace)
     relay.Queue().PushAll({"a", "b", "c"});
     relay.Stop();
     EXPECT_EQ(AwaitBytes(line, 3), "abc");
+}
+
+TEST(ProtocolRelayExit, SerialPortKeepsItsRateForWhatIsStillLeaving)
+{
+    PseudoTerminal line;
+    CRetransKYR2000_thread relay;
+    s_relay_link link = Over(line);
+    link.com_rate = 1200;
+    relay.SetLink(link);
+    relay.start();
+    ASSERT_TRUE(WaitFor([&] { return relay.IsUp(); }));
+    relay.Stop();
+
+    termios mode{};
+    ASSERT_EQ(::tcgetattr(line.Descriptor(), &mode), 0);
+    EXPECT_EQ(::cfgetospeed(&mode), speed_t{B1200});
 }
 
 TEST(ReceiverRelay, DropsPacketsWhileDownAndStartsEachConnectionAtAPacket)

@@ -140,6 +140,40 @@ TEST_F(StationLink, KeepsWhatTheSystemHadNotTakenWhenTheConnectionEnds)
     EXPECT_GE(m_station.Objects().size() + left, std::size_t{kLongQueue});
 }
 
+TEST_F(StationLink, KeepsRecordsQueuedWhileTheCableIsPulled)
+{
+    m_station.SetCutOff(true);
+    std::vector<int> objects;
+    ASSERT_TRUE(WaitFor([&] {
+        Queue(objects.emplace_back(static_cast<int>(objects.size()) + 1));
+        RunEventsFor(100ms);
+        return m_shared.stationQueue.Size() >= 3;
+    }));
+
+    m_station.SetCutOff(false);
+    ASSERT_TRUE(m_station.AwaitAlarms(objects.size()));
+    EXPECT_EQ(m_station.Objects(), objects);
+}
+
+TEST_F(StationLink, ExitGoesOnForAsLongAsTheStationKeepsReading)
+{
+    m_station.SetStalled(true);
+    const auto objects = QueueMany(kLongQueue);
+    AwaitStandstill();
+    m_link.RequestStop();
+    for (int pause = 0; pause < 3; ++pause) {
+        m_clock.Advance(kExitPatience - 1s);
+        const std::size_t before = m_shared.stationQueue.Size();
+        m_station.SetStalled(false);
+        ASSERT_TRUE(WaitFor([&] { return before == 0 || m_shared.stationQueue.Size() < before; }));
+        m_station.SetStalled(true);
+    }
+
+    m_station.SetStalled(false);
+    ASSERT_TRUE(m_station.AwaitAlarms(kLongQueue));
+    EXPECT_TRUE(m_station.Objects() == objects);
+}
+
 TEST_F(StationLink, ExitWaitsForASlowStationThatIsStillTalking)
 {
     m_station.SetStalled(true);

@@ -227,13 +227,12 @@ TEST(ClientSocket, StalledPeerIsNoticedAndFlushedLater)
     ASSERT_TRUE(client.ConnectToHostWait("localhost", station.serverPort(), 20s));
 
     qint64 written = 0;
-    do {
-        for (; client.KeepsUp(); written += 4096)
-            ASSERT_TRUE(client.Write(QByteArray(4096, 'x')));
-    } while (client.FlushWait(50ms));
+    for (; client.KeepsUp(); written += 4096)
+        ASSERT_TRUE(client.Write(QByteArray(4096, 'x')));
+    EXPECT_GT(client.WaitForDelivery(client.Uid(), 50ms), 0);
 
     station.resumeAccepting();
-    ASSERT_TRUE(client.FlushWait(20s));
+    ASSERT_TRUE(WaitFor([&] { return client.WaitForDelivery(client.Uid(), 0ms) == 0; }));
     client.CloseAllSockets();
     QTcpSocket* const peer = station.nextPendingConnection();
     EXPECT_TRUE(WaitFor([&] { return peer->bytesAvailable() == written; }));

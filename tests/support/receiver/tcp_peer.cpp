@@ -5,6 +5,9 @@
 #include <QTcpServer>
 #include <QTcpSocket>
 
+#include <linux/filter.h>
+#include <sys/socket.h>
+
 TcpPeer::TcpPeer(bool listening) : m_port(FreePort())
 {
     m_thread.Start();
@@ -36,6 +39,17 @@ void TcpPeer::SetStalled(bool stalled)
     m_thread.Call([this, stalled] {
         m_stalled = stalled;
         Read();
+    });
+}
+
+void TcpPeer::SetCutOff(bool cutOff)
+{
+    m_thread.Call([this, cutOff] {
+        sock_filter dropAll = BPF_STMT(BPF_RET | BPF_K, 0);
+        const sock_fprog filter{1, &dropAll};
+        const int option = cutOff ? SO_ATTACH_FILTER : SO_DETACH_FILTER;
+        if (::setsockopt(static_cast<int>(m_socket->socketDescriptor()), SOL_SOCKET, option, &filter, sizeof filter))
+            qFatal("cannot filter the connection on port %d", m_port);
     });
 }
 

@@ -22,6 +22,8 @@ public:
     void GoAway();
     /// A stalled peer reads nothing, so that the sender's buffers fill up.
     void SetStalled(bool stalled);
+    /// As with a pulled cable, nothing reaches the connection and its system confirms nothing.
+    void SetCutOff(bool cutOff);
 
     bool IsConnected() const { return m_connected; }
     int ConnectionCount() const { return m_connectionCount; }
