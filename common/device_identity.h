@@ -17,7 +17,6 @@ struct s_object_address {
     std::uint32_t gr = 0; ///< Group.
     std::uint16_t p = 0;  ///< Partition.
 
-    bool IsEmpty() const { return *this == s_object_address{}; }
     QVariantMap ToVariantMap(ZeroKeys zeroKeys = ZeroKeys::Omit) const;
     /// What is missing or no number reads as 0.
     static s_object_address FromVariantMap(const QVariantMap& map);
@@ -42,4 +41,3 @@ struct s_MessSourceId {
 };
 
 uint qHash(const s_object_address& address, uint seed = 0);
-uint qHash(const s_MessSourceId& identity, uint seed = 0);

@@ -38,17 +38,12 @@ struct ObjAddrStyle {
     bool noNullText = false; ///< Show the null address as an empty text instead of "null".
     int numberWidth = 0;
     int partitionWidth = 0;
+
+    /// As windows and notifications show an address: "12 / 1", "ПКП".
+    static ObjAddrStyle Usual() { return {.blanksAroundSeparator = true, .panelText = true}; }
+    /// The same for a table's cell, which stays empty when there is no object.
+    static ObjAddrStyle Cell() { return {.blanksAroundSeparator = true, .panelText = true, .noNullText = true}; }
 };
 
 /// The address as operators see it. With `numberOnly` a partition of 0 or 1 is left out.
 QString ObjAddrFormat(s_ObjAddr address, bool numberOnly, const ObjAddrStyle& style = {});
-
-constexpr char HexDigitOfLowNibble(std::uint8_t byte)
-{
-    return "0123456789ABCDEF"[byte & 0x0F];
-}
-
-constexpr char HexDigitOfHighNibble(std::uint8_t byte)
-{
-    return HexDigitOfLowNibble(byte >> 4);
-}

@@ -14,7 +14,6 @@ public:
     QByteArray Peek(std::size_t count = kWholeQueue) const;
     QByteArray Take(std::size_t count = kWholeQueue);
     void Drop(std::size_t count);
-    void Clear() { Drop(kWholeQueue); }
     std::size_t Size() const { return std::size_t(m_bytes.size() - m_start); }
     bool IsEmpty() const { return Size() == 0; }
 
@@ -30,7 +29,6 @@ public:
     explicit s_lockedbytequeue(std::size_t maximum) : m_bytes(maximum) {}
 
     void Push(const QByteArray& bytes);
-    QByteArray Peek(std::size_t count = kWholeQueue) const;
     QByteArray Take(std::size_t count = kWholeQueue);
     void Drop(std::size_t count);
     void Clear() { Drop(kWholeQueue); }

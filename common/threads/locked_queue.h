@@ -182,15 +182,6 @@ public:
 
     bool Push(T item) { return Queue::Push(std::move(item), WhenFull::Refuse); }
 
-    /// Stores as many of the items as fit; false when any was refused.
-    bool PushAll(std::vector<T> items)
-    {
-        bool allStored = true;
-        for (T& item : items)
-            allStored = Push(std::move(item)) && allStored;
-        return allStored;
-    }
-
     using Queue::Clear;
     using Queue::IsEmpty;
     using Queue::Peek;

@@ -58,7 +58,4 @@ private:
 };
 
 using s_MutexedBool = s_MutexedValue<bool>;
-using s_MutexedU16 = s_MutexedValue<std::uint16_t>;
-using s_MutexedInt = s_MutexedValue<int>;
-using s_MutexedU64 = s_MutexedValue<std::uint64_t>;
 using s_MutexedCString = s_MutexedValue<QString>;

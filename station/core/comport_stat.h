@@ -47,7 +47,6 @@ struct s_comport_stat {
     s_rate_meter messages;
     s_comport_counters counters;
 
-    void Clear() { *this = {}; }
     void AddBatch(const s_comport_counters& batch);
     QString RateText() const;
     QString ByteRateText() const;

@@ -8,7 +8,6 @@ public:
     explicit s_GrowBuffer(int maximum) : m_maximum(maximum) {}
 
     const QByteArray& GetData() const { return m_bytes; }
-    int GetSize() const { return m_bytes.size(); }
     int GetFreeSpace() const { return m_maximum - m_bytes.size(); }
 
     /// False, and nothing changes, when the bytes do not fit.
@@ -22,7 +21,6 @@ public:
 
     /// Drops bytes from the front.
     void Consume(int count) { m_bytes.remove(0, count); }
-    void ResetSize() { m_bytes.clear(); }
 
 private:
     int m_maximum;

@@ -2,11 +2,6 @@
 
 #include "common/threads/event_wait.h"
 
-bool Progress::WaitFor(std::chrono::milliseconds time)
-{
-    return WaitForFlag(time, [] { return false; });
-}
-
 bool Progress::WaitForFlag(std::chrono::milliseconds time, const std::function<bool()>& flag)
 {
     Show(true);

@@ -79,11 +79,6 @@ TimeKey GetUtcNowTimeKey()
     return SystemTimeToTimeKey(platform::UtcNow());
 }
 
-QString GetUtcNowTimeKeyText()
-{
-    return QString::number(GetUtcNowTimeKey());
-}
-
 QString TimeKeyToUnixTimeText(TimeKey key)
 {
     const QDateTime time = TimeKeyToVariantTime(key);

@@ -24,7 +24,6 @@ QDateTime TimeKeyToLocalVariantTime(TimeKey utcKey);
 QDateTime LocalOleDateTimeToUtc(const QDateTime& local);
 
 TimeKey GetUtcNowTimeKey();
-QString GetUtcNowTimeKeyText();
 
 /// Whole seconds from 1970-01-01 00:00:00 to the key; "0" when it forms no date.
 QString TimeKeyToUnixTimeText(TimeKey key);

@@ -82,8 +82,10 @@ private:
 };
 
 /// The address as operators see it: an object of the new coding is shown without its partition.
-QString GetDisplayText(s_ObjAddr address, const CZV3ObjectsList& objects, const ObjAddrStyle& style = {});
-QString GetDisplayTextForRec(s_ObjAddr address, const CObjectCondition& object, const ObjAddrStyle& style = {});
+QString GetDisplayText(s_ObjAddr address, const CZV3ObjectsList& objects,
+                       const ObjAddrStyle& style = ObjAddrStyle::Usual());
+QString GetDisplayTextForRec(s_ObjAddr address, const CObjectCondition& object,
+                             const ObjAddrStyle& style = ObjAddrStyle::Usual());
 /// For a journal row. A device's message, and a row of an unknown object, go by the row's own new-coding mark.
 QString ObjAddrDisplayTextForMess(const CZV3ObjectsList& objects, s_ObjAddr address, bool isDeviceMessage,
-                                  bool rowIsNewCoding, const ObjAddrStyle& style = {});
+                                  bool rowIsNewCoding, const ObjAddrStyle& style = ObjAddrStyle::Usual());

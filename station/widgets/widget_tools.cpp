@@ -1,7 +1,6 @@
 #include "station/widgets/widget_tools.h"
 
 #include "platform/time/timer.h"
-#include "station/core/text_log.h"
 #include "station/widgets/form_dialog.h"
 
 #include <QImageReader>
@@ -66,16 +65,6 @@ void FlashWindowRect(QWidget* control, int count, std::chrono::milliseconds paus
     if (count > 0)
         new Flash(control, count, pause);
     control->setFocus();
-}
-
-void ShowIn(const s_SafeWindowText& trace, QPlainTextEdit* pane)
-{
-    const QString text = trace.Text();
-    if (!pane || pane->property("shownTrace") == text)
-        return;
-    pane->setProperty("shownTrace", text);
-    pane->setPlainText(text);
-    pane->moveCursor(QTextCursor::End);
 }
 
 std::optional<QImage> LoadPictureFromFile(const QString& path)

@@ -5,15 +5,10 @@
 #include <chrono>
 #include <optional>
 
-class QPlainTextEdit;
 class QWidget;
-class s_SafeWindowText;
 
 /// Blinks a visible control red `count` times and gives it the focus. Returns at once.
 void FlashWindowRect(QWidget* control, int count, std::chrono::milliseconds pause);
-
-/// Shows a trace in a pane, scrolled to its end. An unchanged trace leaves the operator's selection alone.
-void ShowIn(const s_SafeWindowText& trace, QPlainTextEdit* pane);
 
 /// Reads a picture of any known format, whatever its extension. Network paths and huge pictures are refused.
 std::optional<QImage> LoadPictureFromFile(const QString& path);

@@ -80,7 +80,8 @@ TEST(LockedQueue, AMillionItemsDrainOneByOne)
 TEST(Ring, KeepsTheOldestWhenFull)
 {
     VyxLib::CSTLTypesRING<int> ring(3);
-    EXPECT_FALSE(ring.PushAll({1, 2, 3, 4, 5}));
+    for (const int item : {1, 2, 3, 4, 5})
+        EXPECT_EQ(ring.Push(item), item <= 3);
     EXPECT_EQ(ring.TakeDroppedCount(), 2U);
     EXPECT_EQ(ring.TakeOldest(), 1);
     EXPECT_TRUE(ring.Push(6));
@@ -99,7 +100,7 @@ TEST(ByteQueue, KeepsTheNewestBytes)
     EXPECT_EQ(queue.TakeDroppedCount(), 4U);
     EXPECT_EQ(queue.Take(1), "5");
     queue.Push("9");
-    EXPECT_EQ(queue.Peek(), "6789");
+    EXPECT_EQ(queue.Size(), 4U);
     queue.Drop(3);
     EXPECT_EQ(queue.Take(100), "9");
     EXPECT_TRUE(queue.IsEmpty());
@@ -108,7 +109,7 @@ TEST(ByteQueue, KeepsTheNewestBytes)
 TEST(MutexedValue, UpdatesAreAtomicAndCrossAssignmentDoesNotDeadlock)
 {
     constexpr int kRounds = 20000;
-    s_MutexedInt counter;
+    s_MutexedValue<int> counter;
     s_MutexedCString left("a");
     s_MutexedCString right("b");
     const auto work = [&](s_MutexedCString* to, s_MutexedCString* from) {

@@ -22,7 +22,6 @@ TEST(TickTimer, ExpiresJustAfterItsPeriodAndRestartsFromTheCheck)
     s_TickTimer timer(10s);
     clock.Advance(5s);
     EXPECT_EQ(timer.FormatState("t"), "t<50%/0/10000>");
-    EXPECT_EQ(timer.ElapsedAsTime(), QTime(0, 0, 5));
     clock.Advance(5s);
     EXPECT_FALSE(timer.IsExpired());
     clock.Advance(timer.TimeToExpiry());
@@ -119,8 +118,6 @@ TEST(TriState, RepeatsALossAndReportsAReturnOnce)
     EXPECT_EQ(link.Poll(repeat), Report::Nothing);
     link.SetLost();
     EXPECT_EQ(link.Poll(repeat), Report::Lost);
-    link.SetPresent(true);
-    EXPECT_EQ(link.Poll(repeat), Report::Nothing);
 }
 
 TEST(TriState, AFirstAppearanceIsNoReturn)

@@ -51,7 +51,7 @@ JournalCell ObjectCell(const ReferenceData& data, const CJournalElement& row)
 {
     const CObjectCondition* object = data.m_Objects.m_a_ConditionsNP_GetRawPtr(row.address);
     return {ObjAddrDisplayTextForMess(data.m_Objects, row.address, row.kind == kMessKindDevice, row.newCoding,
-                                      {.panelText = true, .noNullText = true}),
+                                      ObjAddrStyle::Cell()),
             ColorIf(!object && CameOverChannel(row), kPaleGrey),
             ColorIf(object && object->DEVICE_TYPE == kDeviceType4p2, Qt::blue)};
 }

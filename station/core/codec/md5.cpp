@@ -34,12 +34,12 @@ QByteArray LittleEndian(T value)
 
 } // namespace
 
-QByteArray MD5::Digest(const QByteArray& data)
+MD5 MD5::Of(const QByteArray& data)
 {
     MD5 md5;
     md5.update(data);
     md5.finalize();
-    return md5.raw_digest();
+    return md5;
 }
 
 void MD5::update(const QByteArray& data)

@@ -7,9 +7,9 @@
 /// The message digest of RFC 1321, for the mail and SMS services that log in with it.
 class MD5 {
 public:
-    static QByteArray Digest(const QByteArray& data);
+    /// Already finalized.
+    static MD5 Of(const QByteArray& data);
 
-    void init() { *this = {}; }
     /// Ignored after `finalize`.
     void update(const QByteArray& data);
     void finalize();

@@ -92,7 +92,7 @@ Status ObjectPictureStore::m_a_ObjPict_SetPicture(s_ObjAddr address, int index, 
     const quint8 workstation = m_settings.GetWorkStation();
     if (!IsPictureAddress(address, index))
         return Failure{"Неверный номер объекта или схемы"};
-    if (!WsNum_IsServerOrClient(workstation))
+    if (WsNum_IsStandalone(workstation))
         return Failure{"Автономная рабочая станция не хранит схемы объектов"};
     if (WsNum_IsServer(workstation) || !push)
         return SaveObjectPictureFile(address, index, bytes);

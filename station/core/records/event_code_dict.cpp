@@ -6,6 +6,9 @@ namespace {
 
 constexpr quint32 kRestoralOffset = 1000;
 constexpr quint16 kCodeLimit = 2000;
+constexpr quint16 kBuiltInDeviceTypes[] = {7, 18, 30};
+constexpr quint16 kFirstUserDeviceType = 100;
+constexpr quint16 kLastUserDeviceType = 300;
 
 } // namespace
 
@@ -26,7 +29,8 @@ QString s_EventCodeEntry::FormatText(quint16 dataWord) const
 
 bool IsContactIdDeviceType(quint16 deviceType)
 {
-    return deviceType == 7 || deviceType == 18 || deviceType == 30 || (deviceType >= 100 && deviceType <= 300);
+    return std::ranges::count(kBuiltInDeviceTypes, deviceType) > 0 ||
+           (deviceType >= kFirstUserDeviceType && deviceType <= kLastUserDeviceType);
 }
 
 QString CidPointText(s_CidCode key, quint16 dataWord)
@@ -38,7 +42,11 @@ QString CidPointText(s_CidCode key, quint16 dataWord)
         .arg(dataWord >> 8);
 }
 
-CEventCodeDict::CEventCodeDict() : m_tables{{7, {}}, {18, {}}, {30, {}}} {}
+CEventCodeDict::CEventCodeDict()
+{
+    for (const quint16 deviceType : kBuiltInDeviceTypes)
+        m_tables[deviceType] = {};
+}
 
 std::optional<s_EventCodeEntry> CEventCodeDict::FindEntry(quint16 deviceType, s_CidCode key) const
 {

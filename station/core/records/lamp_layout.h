@@ -23,7 +23,6 @@ struct s_LampLayout {
     qint32 m_LDZoneSlotSize = 18;
     qint32 m_LDZoneSlotMargin = 3;
 
-    void SetDefaults() { *this = {}; }
     /// Brings every value into its range. Call it after loading and after every edit.
     void Normalize();
     /// The top left corner of a lamp; nothing for a place outside the grid.

@@ -33,9 +33,6 @@ struct s_MessFilter {
     bool operator==(const s_MessFilter&) const = default;
 };
 
-/// The filters of an object's four auto-send recipients.
-using s_MessFilters4 = std::array<s_MessFilter, 4>;
-
 /// The stored form of a filter, under the keys "N", "L" and "Z_N".
 struct MessFilterTexts {
     QString classes = {};

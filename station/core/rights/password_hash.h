@@ -2,11 +2,8 @@
 
 #include <QString>
 
-/// No text made by `HashPassword` is longer; the database columns are this wide.
-constexpr int kPasswordHashMaxLength = 128;
-
 /// "pbkdf2-sha256$rounds$salt$hash" with a fresh random salt. The empty password has the empty hash.
-/// Takes some tens of milliseconds on purpose.
+/// It fits the 128 characters of the database columns. Takes some tens of milliseconds on purpose.
 QString HashPassword(const QString& password);
 
 /// Compares in constant time. The empty hash accepts only the empty password, a damaged one accepts nothing.

@@ -227,11 +227,28 @@ Status WriteDocument(const QString& fileName, const QByteArray& text)
     return platform::ReplaceFile(platform::InstallationPath(fileName), text, platform::FileAccess::OwnerOnly);
 }
 
-/// One stray comma must not cost the station its settings and keys for good.
+/// False when part of the text is lost on the reader: it is not JSON, or holds a mistyped number.
+bool IsReadToItsEnd(const QByteArray& text)
+{
+    // The keys of the two documents differ, so one trial of all fields serves both.
+    const Json::Value document = ParseDocument(text);
+    s_ProgramSettings trial;
+    MessFilterTexts technicsFilter;
+    return !document.isNull() && ReadFields(document, CommonFields(trial, technicsFilter)) &&
+           ReadFields(document, NetworkFields(trial)) && ReadFields(document[kTunnelKey], TunnelFields(trial));
+}
+
+void WarnIfDamaged(const char* fileName, const QByteArray& text)
+{
+    if (!IsReadToItsEnd(text))
+        qWarning("%s cannot be read to its end; the station runs on defaults for the rest", fileName);
+}
+
+/// One stray comma or quotation mark must not cost the station its settings and keys for good.
 Status CopyAsideIfDamaged(const char* fileName)
 {
     const auto text = ReadDocument(fileName);
-    if (!text || text->isEmpty() || !ParseDocument(*text).isNull())
+    if (!text || text->isEmpty() || IsReadToItsEnd(*text))
         return {};
     qWarning("%s is damaged; its text is kept as %s%s", fileName, fileName, kDamagedSuffix);
     return WriteDocument(QString(fileName) + kDamagedSuffix, *text);
@@ -255,8 +272,9 @@ void WarnOfKeyLength(const char* name, const QString& key)
 
 void KeepSomeReserveCopies(s_ProgramSettings& settings)
 {
+    constexpr quint8 kFewestCopies = 3;
     if (settings.m_rescopy_byMaxNumOfFiles == 0)
-        settings.m_rescopy_byMaxNumOfFiles = 3;
+        settings.m_rescopy_byMaxNumOfFiles = kFewestCopies;
 }
 
 Status SaveCommon(s_ProgramSettings& settings, const s_SendWaysSetts& ways)
@@ -305,6 +323,7 @@ void LoadCommon(s_ProgramSettings& settings)
         settings.m_panelPortSpeed = defaults.m_panelPortSpeed;
         settings.m_AutoAskBalansInfo = {};
         complete = ReadFields(ParseDocument(*text), fields);
+        WarnIfDamaged(kCommonSettingsFile, *text);
     }
 
     settings.m_technicsFilter = MessFilter_ParseTexts(technicsFilter);
@@ -339,6 +358,7 @@ void LoadNetwork(s_ProgramSettings& settings)
             settings.SetTunnelDefaults();
             ReadFields(document[kTunnelKey], TunnelFields(settings));
         }
+        WarnIfDamaged(kNetworkSettingsFile, *text);
     }
     settings.SetWorkStation(settings.m_byWorkStation);
     settings.SetNetAccount(settings.GetNetLogin(), settings.GetNetPassword());

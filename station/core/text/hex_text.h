@@ -17,6 +17,3 @@ QString BytesToHexText(const QByteArray& bytes);
 quint64 HexTextToInt(const QString& text);
 /// Reads pairs of digits until `most` bytes are there. Nothing for a bad pair or fewer than `least` bytes.
 std::optional<QByteArray> HexTextToVector(const QString& text, int least, int most);
-
-/// Reverses the order of the first `count` nibbles. Nibble 0 is the low half of byte 0.
-QByteArray ReverseNibbles(const QByteArray& bytes, int count);

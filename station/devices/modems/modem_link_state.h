@@ -27,7 +27,7 @@ struct s_ModemLinkState {
     void RequestReopen();
 
     void SetError(const QString& text);
-    void Log(const QString& text, const QByteArray& bytes = {}) { log.AddFormatted({}, text, bytes); }
+    void Log(const QString& text, const QByteArray& bytes = {}) { log.AddFormatted(text, bytes); }
 
     std::atomic<bool> allow = false; ///< Until it is set the port stays closed and every exchange ends at once.
     std::atomic<bool> closeportonce = false;

@@ -63,7 +63,7 @@ private:
 QString ObjectText(const Row& row, const CZV3ObjectsList& objects)
 {
     const s_ObjAddr address{static_cast<quint16>(row.Int("NOMER")), static_cast<quint8>(row.Int("RAZDEL"))};
-    return GetDisplayText(address, objects, {.panelText = true, .noNullText = true});
+    return GetDisplayText(address, objects, ObjAddrStyle::Cell());
 }
 
 QString MinuteText(TimeKey utc)

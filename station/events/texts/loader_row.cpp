@@ -162,7 +162,8 @@ std::optional<s_LoaderRowTexts> FormatLoaderRow(const ReferenceData& data, const
     const QDate date = arrival.date();
     row.arrivalTime =
         FormatText("%s (%2d.%02d.%04d)", arrival.time().toString("hh:mm:ss"), date.day(), date.month(), date.year());
-    row.object = GetDisplayText(message.address, data.m_Objects, {.panelText = !IsLettered(message)});
+    row.object = GetDisplayText(message.address, data.m_Objects,
+                                {.blanksAroundSeparator = !IsLettered(message), .panelText = true});
 
     if (isContainer) {
         row.message = "0A,1:   ";

@@ -18,7 +18,7 @@ QString LoginFor(const s_SmsProviderSetts& setts)
 QString PasswordFor(const s_SmsProviderSetts& setts)
 {
     if (setts.m_provider == kSmsProviderMts && !setts.m_userpass.isEmpty())
-        return MD5::Digest(ToCp1251(setts.m_userpass)).toHex();
+        return MD5::Of(ToCp1251(setts.m_userpass)).hex_digest();
     return setts.m_provider == kSmsProviderGateway ? setts.m_userpass : QString();
 }
 

@@ -19,7 +19,7 @@ std::optional<QByteArray> QuotedField(const QByteArray& challenge, const QByteAr
 
 QByteArray HexMd5(const QByteArrayList& fields)
 {
-    return MD5::Digest(fields.join(':')).toHex();
+    return MD5::Of(fields.join(':')).hex_digest();
 }
 
 } // namespace
@@ -44,7 +44,7 @@ std::optional<QByteArray> DigestMd5Answer(const SaslCredentials& account, const 
         return std::nullopt;
 
     const QByteArray count = "00000001";
-    const QByteArray secret = MD5::Digest(account.login + ':' + *realm + ':' + account.password);
+    const QByteArray secret = MD5::Of(account.login + ':' + *realm + ':' + account.password).raw_digest();
     const QByteArray response = HexMd5({HexMd5({secret, *nonce, clientNonce}), *nonce, count, clientNonce, "auth",
                                         HexMd5({"AUTHENTICATE", digestUri})});
 

@@ -39,13 +39,13 @@ bool FeedbackDispatcher::SendThroughReceiver(const CObjectCondition& object, con
     const auto packet = FbckCmd_BuildDriverPacket(object, m_settings, command);
     if (!packet)
         return false;
-    const auto frame = MakeCommandFrame26({.command = packet->mid(kCommandRecordOffset, kCommandRecordSize),
-                                           .district = object.m_District,
-                                           .objectNumber = command.address.NOMER,
-                                           .group = object.m_GroupId,
-                                           .counter = m_frameCounter++,
-                                           .adminCode = object.m_AdminCode},
-                                          CipherKeyFromText(m_settings.m_deviceKey));
+    const AddressedCommand addressed{.record = packet->mid(kCommandRecordOffset, kCommandRecordSize),
+                                     .district = object.m_District,
+                                     .objectNumber = command.address.NOMER,
+                                     .group = object.m_GroupId,
+                                     .adminCode = object.m_AdminCode};
+    // No relay target, even for an object with an IP address: the receiver passes on only the direct form.
+    const auto frame = m_packets.Make(addressed, CipherKeyFromText(m_settings.m_deviceKey));
     if (!frame)
         return false;
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "station/core/codec/device_command_packet.h"
 #include "station/objects/feedback_packet.h"
 
 class CZV3ObjectsList;
@@ -30,5 +31,5 @@ private:
     const CZV3ObjectsList& m_objects;
     const s_ProgramSettings& m_settings;
     FeedbackTransport& m_transport;
-    quint16 m_frameCounter = 0;
+    s_device_cmd_packet m_packets;
 };

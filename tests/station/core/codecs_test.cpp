@@ -33,7 +33,7 @@ TEST(Md5, AgreesWithAnotherImplementationAtEveryPaddingLength)
         md5.finalize();
         EXPECT_EQ(md5.raw_digest(), QCryptographicHash::hash(data, QCryptographicHash::Md5)) << data.size();
     }
-    EXPECT_EQ(MD5::Digest("abc").toHex(), "900150983cd24fb0d6963f7d28e17f72");
+    EXPECT_EQ(MD5::Of("abc").hex_digest(), "900150983cd24fb0d6963f7d28e17f72");
 }
 
 TEST(SmsPdu, CarriesRealCodeUnitsAndASwappedNumber)

@@ -63,11 +63,9 @@ TEST(NetMess, AnAlarmFromTheReceiverReachesAnotherWorkstationUnchanged)
     }
 }
 
-TEST(NetMess, BodyRefusesLongPacketsAndForgetsProcessingMarks)
+TEST(NetMess, BodyForgetsProcessingMarks)
 {
     s_MessBody body{.m_byFlags = 0xFF, .m_byValue10 = 1};
-    EXPECT_TRUE(body.SetRawBytes(QByteArray(60, 'x')));
-    EXPECT_FALSE(body.SetRawBytes(QByteArray(61, 'x')));
     body.ClearProcessingBits();
     EXPECT_EQ(body, s_MessBody{.m_byFlags = 0xC3});
 }

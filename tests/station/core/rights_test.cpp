@@ -11,7 +11,7 @@ TEST(PasswordHash, IsSaltedAndAcceptsOnlyItsPassword)
 {
     const QString hash = HashPassword("пароль");
     EXPECT_NE(hash, HashPassword("пароль"));
-    EXPECT_LE(hash.size(), kPasswordHashMaxLength);
+    EXPECT_LE(hash.size(), 128) << "the width of PASSWORD_HASH";
     EXPECT_TRUE(VerifyPassword("пароль", hash));
     for (const QString& wrong : {QString("Пароль"), QString(), hash})
         EXPECT_FALSE(VerifyPassword(wrong, hash));

@@ -82,13 +82,19 @@ TEST(Settings, AFailedSaveIsReportedAndLeavesTheOldDocuments)
 
 TEST(Settings, ADamagedDocumentIsKeptWhenASaveReplacesIt)
 {
-    const QByteArray damaged = R"({"m_bSoundOff":1 "m_25server_TCP_port":5000})";
-    Put(kCommonSettingsFile, damaged);
-    for (int save = 0; save < 2; ++save) {
-        ASSERT_TRUE(Loaded().SaveLoadJson(true));
-        EXPECT_EQ(Content("settings_common.json.bad"), damaged);
+    const std::pair<const char*, QByteArray> cases[] = {
+        {kCommonSettingsFile, R"({"m_bSoundOff":1 "m_25server_TCP_port":5000})"},
+        {kCommonSettingsFile, R"({"m_wChopNum":"1", "m_25server_TCP_port":5000})"},
+        {kNetworkSettingsFile, R"({"m_byWorkStation":"7", "_Login_":"post7"})"},
+    };
+    for (const auto& [file, damaged] : cases) {
+        EXPECT_FALSE(platform::ReadFile(platform::InstallationPath("settings_zv3network.json.bad")));
+        Put(file, damaged);
+        for (int save = 0; save < 2; ++save) {
+            ASSERT_TRUE(Loaded().SaveLoadJson(true));
+            EXPECT_EQ(Content(QByteArray(file).append(".bad")), damaged);
+        }
     }
-    EXPECT_FALSE(platform::ReadFile(platform::InstallationPath("settings_zv3network.json.bad")));
 }
 
 TEST(Settings, TheNetworkDocumentIsWrittenWhenTheCommonOneCannotBe)

@@ -32,7 +32,7 @@ TEST(TimeKey, SpellsTheDateAndComesBack)
 
     TestClock clock;
     clock.SetWallTime(time);
-    EXPECT_EQ(GetUtcNowTimeKeyText(), "20201231235959999");
+    EXPECT_EQ(GetUtcNowTimeKey(), 20201231235959999);
 }
 
 TEST(TimeKey, ImpossibleDatesAreInvalid)

@@ -1,6 +1,6 @@
 #include "common/bytes/crc16.h"
 #include "receiver/devices/packets/device_packet.h"
-#include "station/devices/device_command_packet.h"
+#include "station/core/codec/device_command_packet.h"
 #include "tests/support/receiver/fake_device.h"
 
 #include <gmock/gmock.h>
@@ -13,8 +13,8 @@ const AddressedCommand kCommand{
 TEST(DeviceCommandPacket, OnlyADeviceWithTheAdministratorCodeTakesADirectPacket)
 {
     s_device_cmd_packet packets;
-    EXPECT_FALSE(packets.MakeDirect(kCommand, {}));
-    const QByteArray first = packets.MakeDirect(kCommand, kDefaultDeviceKey).value();
+    EXPECT_FALSE(packets.Make(kCommand, {}));
+    const QByteArray first = packets.Make(kCommand, kDefaultDeviceKey).value();
     EXPECT_EQ(first.left(14), QByteArray::fromHex("26 10 1C00 0200 2C01 44332211 0000"));
     EXPECT_EQ(FakeDevice{.adminpass = 77}.ReadCommand(first), kCommand.record);
     EXPECT_FALSE(FakeDevice{.adminpass = 78}.ReadCommand(first));

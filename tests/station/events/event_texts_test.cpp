@@ -112,7 +112,7 @@ TEST_F(EventTextsTest, TheLoaderShowsEveryColumnOfAMessage)
                               .hasUser = true,
                               .routed = true,
                               .link = {.channelPri = 20, .channelPer = 5, .repeaterLevel = 11, .routePosition = 2}};
-    EXPECT_EQ(cells(mask), "99/2|Неизвестный тип сообщения, 0xc8|3|*---- ----- -----*|РB|b / № 2|S5|G5");
+    EXPECT_EQ(cells(mask), "99 / 2|Неизвестный тип сообщения, 0xc8|3|*---- ----- -----*|РB|b / № 2|S5|G5");
 
     const DecodedMessage link{.decoded = true,
                               .address = kControlPanelAddr,

@@ -151,11 +151,11 @@ TEST_F(ObjectsList, ShowsTheNewCodingWithoutAPartition)
 {
     At(125).m_bLastMessShser = true;
     EXPECT_EQ(GetDisplayText({125, 1}, objects), "125");
-    EXPECT_EQ(GetDisplayText({126, 1}, objects), "126/1");
+    EXPECT_EQ(GetDisplayText({126, 1}, objects), "126 / 1");
     EXPECT_EQ(ObjAddrDisplayTextForMess(objects, {125, 1}, false, false), "125");
-    EXPECT_EQ(ObjAddrDisplayTextForMess(objects, {125, 1}, true, false), "125/1");
+    EXPECT_EQ(ObjAddrDisplayTextForMess(objects, {125, 1}, true, false), "125 / 1");
     EXPECT_EQ(ObjAddrDisplayTextForMess(objects, {126, 1}, false, true), "126");
-    EXPECT_EQ(ObjAddrDisplayTextForMess(objects, {126, 0}, true, true), "ошибка 126/0");
+    EXPECT_EQ(ObjAddrDisplayTextForMess(objects, {126, 0}, true, true), "ошибка 126 / 0");
 }
 
 } // namespace

@@ -1,6 +1,5 @@
 #include "common/threads/interval.h"
 #include "platform/storage/files.h"
-#include "station/core/text_log.h"
 #include "station/widgets/controls/bounded_history.h"
 #include "station/widgets/controls/check_cells.h"
 #include "station/widgets/controls/splitter_bar.h"
@@ -155,21 +154,6 @@ TEST(RichPane, OffersToCallOnlyASelection)
         pane.selectAll();
     }
     EXPECT_EQ(calls, QStringList{"555-01"});
-}
-
-TEST(TracePane, KeepsTheSelectionUntilTheTraceChanges)
-{
-    s_SafeWindowText trace;
-    CEditRO pane;
-    trace.Append("AT+CSQ\r\n");
-    ShowIn(trace, &pane);
-    pane.selectAll();
-    PressKey(pane, Qt::Key_Delete);
-    ShowIn(trace, &pane);
-    EXPECT_TRUE(pane.textCursor().selectedText().contains("AT+CSQ"));
-    trace.Clear();
-    ShowIn(trace, &pane);
-    EXPECT_EQ(pane.toPlainText(), "");
 }
 
 TEST(Fade, PassesThroughTheMiddleAndEndsExactlyEvenOffTheFirstScreen)

@@ -87,7 +87,7 @@ TEST(WindowOperator, ProgressAppearsAfterItsDelayAndStopEndsTheWaits)
     EXPECT_EQ(QApplication::activeModalWidget(), window);
 
     Click(*window, "stop");
-    EXPECT_FALSE(progress->WaitFor(1h));
+    EXPECT_FALSE(progress->WaitForFlag(1h, [] { return false; }));
     progress->ResetStop();
     EXPECT_TRUE(progress->WaitForFlag(1h, [] { return true; }));
     progress.reset();

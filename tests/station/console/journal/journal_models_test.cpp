@@ -206,7 +206,7 @@ TEST_F(JournalGridTest, CellsDependOnTheKindOfRow)
         {device, kJournalRegionGroup, "70000", {}},
         {device, kJournalPrimaryChannel, "S2", {128, 255, 128}},
         {device, kJournalTransmitChannel, "G2", {128, 255, 128}},
-        {{.address = {9, 2}, .kind = 'N'}, kJournalObject, "9/2", {200, 200, 200}},
+        {{.address = {9, 2}, .kind = 'N'}, kJournalObject, "9 / 2", {200, 200, 200}},
         {{.code = kSysTestLost, .kind = 'A', .channelPri = 17}, kJournalPrimaryChannel, "", {}},
         {{.code = kSysLinkRestored, .kind = 'A', .levelLetter = 'g', .levelDigit = 'C'}, kJournalLevel, "G12", {}},
         {{.quitTime = noon, .kind = 'N', .quitReason = kQuitAutomatic}, kJournalQuitTime, "", {}},

@@ -58,7 +58,7 @@ TEST_F(PictureWindow, ShrinksButNeverEnlargesAndCentres)
         window.ShowPicture(kShop);
         EXPECT_EQ(RedArea(), shown);
     }
-    EXPECT_EQ(window.windowTitle(), "[для выхода - ESC]   Схема объекта 12/3 #0 (Магазин)");
+    EXPECT_EQ(window.windowTitle(), "[для выхода - ESC]   Схема объекта 12 / 3 #0 (Магазин)");
     window.resize(50, 300);
     EXPECT_EQ(RedArea(), QRect(0, 137, 50, 25));
 

@@ -131,7 +131,7 @@ TEST_F(Configurator, ReopensARenumberedObjectUnderItsNewNumber)
 TEST_F(Configurator, DeletesAnObjectWithItsPicturesAfterYes)
 {
     GivePicture(kShop);
-    script.Message("Вы действительно хотите удалить объект 12/1 ?", QMessageBox::No);
+    script.Message("Вы действительно хотите удалить объект 12 / 1 ?", QMessageBox::No);
     Click(window, "delete");
     EXPECT_TRUE(Object(kShop));
 

@@ -221,7 +221,7 @@ TEST_F(ObjectCard, ARefusedCardChangesNothing)
     TypeAll(card, {{"name", "Другое имя"}, {"testMinutes", "5"}});
     const std::tuple<QString, QString, QString> cases[] = {
         {"number", "65537", "номер объекта должен быть = 1...16000"},
-        {"number", "13", "объект 13/1  уже есть в базе данных"},
+        {"number", "13", "объект 13 / 1  уже есть в базе данных"},
         {"partition", "257", "раздел объекта должен быть = 1...16"},
         {"group", "51", "задайте группу объекта от 1 до 50"},
         {"accessSeconds", "1", "задержка на снятие"},
@@ -239,7 +239,7 @@ TEST_F(ObjectCard, ARefusedCardChangesNothing)
         Type(card, field, good);
     }
     Type(card, "number", "14");
-    script.Message("изменить номер объекта на 14/1", QMessageBox::No);
+    script.Message("изменить номер объекта на 14 / 1", QMessageBox::No);
     Click(card, "ok");
 
     EXPECT_TRUE(card.isVisible());

@@ -47,7 +47,7 @@ TEST_F(Notifications, NameTheObjectAndTheTimeAndTellTheTechnicianOfTheLink)
     record.CHAN.CanPRI = kNoPrimaryChannel;
     processor.ProMes_ProcessAlarmRecord(record);
 
-    const QString text = "12/1 Нарушена зона 3 (05 мар 09:07)";
+    const QString text = "12 / 1 Нарушена зона 3 (05 мар 09:07)";
     ASSERT_THAT(outputs.notifications, SizeIs(2));
     EXPECT_EQ(outputs.notifications[0].text, text + " уП0|пр.|пе.");
     EXPECT_EQ(outputs.notifications[1], (s_SendQueueItem{props.recipients[1].wayGuid, text, "2", kShop}));
@@ -58,7 +58,7 @@ TEST_F(Notifications, NameTheSameZoneAsTheJournal)
     Receive(kShop, kMessFireAttention, 2);
     const QString text = "\"Внимание\" пожарной зоны 3";
     EXPECT_EQ(TextOf(StoredRows().back()), text);
-    EXPECT_EQ(outputs.notifications.at(1).text, "12/1 " + text + " (05 мар 09:07)");
+    EXPECT_EQ(outputs.notifications.at(1).text, "12 / 1 " + text + " (05 мар 09:07)");
 }
 
 TEST_F(Notifications, GoToThoseWhoseFiltersAndUsersMatch)

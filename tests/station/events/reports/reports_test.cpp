@@ -261,9 +261,9 @@ TEST_F(Reports, ListAndCountSmsInLocalTime)
     settings.m_Period = {true, March(6, 0).addSecs(-1), March(5, 0)};
     const QString head = "\"Дата\"\t\"Время\"\t\"Номер объекта\"\t\"Текст сообщения\"\t\"Статус\"\t"
                          "\"Способ отправки\"\t\"Ответ устройства\"\t\r\n";
-    const QString first = "\"2021.03.05\"\t\"00:00:00\"\t\"12/1\"\t\"Пожар\"\t\"Отправлено\"\t\"Модем\"\t\"\"\t\r\n";
+    const QString first = "\"2021.03.05\"\t\"00:00:00\"\t\"12 / 1\"\t\"Пожар\"\t\"Отправлено\"\t\"Модем\"\t\"\"\t\r\n";
     EXPECT_EQ(Write(ReportKind::SentSms),
-              head + first + "\"2021.03.05\"\t\"23:59:59\"\t\"14/1\"\t\"Пожар\"\t\"7\"\t\"---\"\t\"\"\t\r\n");
+              head + first + "\"2021.03.05\"\t\"23:59:59\"\t\"14 / 1\"\t\"Пожар\"\t\"7\"\t\"---\"\t\"\"\t\r\n");
     settings.m_guidSendWay = way.m_GUID;
     EXPECT_EQ(Write(ReportKind::SentSms), head + first);
 
@@ -273,8 +273,8 @@ TEST_F(Reports, ListAndCountSmsInLocalTime)
     settings.m_guidSendWay = {};
     settings.m_Period.m_bUse = false;
     EXPECT_EQ(Write(ReportKind::SmsCount), "\"Номер объекта\"\t\"Дата\"\t\"Количество\"\t\r\n"
-                                           "\"12/1\"\t\"04 мар 23:59 - 05 мар 00:00\"\t\"2\"\t\r\n"
-                                           "\"14/1\"\t\"05 мар 23:59\"\t\"40001\"\t\r\n");
+                                           "\"12 / 1\"\t\"04 мар 23:59 - 05 мар 00:00\"\t\"2\"\t\r\n"
+                                           "\"14 / 1\"\t\"05 мар 23:59\"\t\"40001\"\t\r\n");
 }
 
 } // namespace

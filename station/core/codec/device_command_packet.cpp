@@ -1,5 +1,6 @@
-#include "station/devices/device_command_packet.h"
+#include "station/core/codec/device_command_packet.h"
 
+#include "common/bytes/aes.h"
 #include "common/bytes/byte_io.h"
 #include "common/bytes/crc16.h"
 #include "common/command_frame.h"
@@ -8,7 +9,6 @@
 
 namespace {
 
-constexpr int kKeySize = 16;
 constexpr quint8 kRelayPacket = 0x27;
 constexpr auto kInnerHead = "\x24\x09\x17";
 constexpr int kInnerGroupOffset = 11;
@@ -34,7 +34,7 @@ std::optional<QByteArray> s_device_cmd_packet::Make(const AddressedCommand& comm
 {
     if (target.relayAddress == 0 && target.objectAddress == 0)
         return MakeDirect(command, deviceKey);
-    if (deviceKey.size() != kKeySize || command.record.size() != kCommandRecordSize)
+    if (deviceKey.size() != kAesKeySize || command.record.size() != kCommandRecordSize)
         return std::nullopt;
 
     ByteWriter packet;

@@ -25,16 +25,15 @@ struct RelayTarget {
 /// Nothing is built with a key or a record of the wrong length.
 class s_device_cmd_packet {
 public:
-    /// The '&' form. It is the only one that the receiver program passes on.
-    std::optional<QByteArray> MakeDirect(const AddressedCommand& command, const QByteArray& deviceKey);
-    /// The relay form (0x27) when the target has an address, otherwise the direct one.
+    /// The relay form (0x27) when the target has an address, otherwise the direct ('&') one.
     std::optional<QByteArray> Make(const AddressedCommand& command, const QByteArray& deviceKey,
-                                   const RelayTarget& target);
+                                   const RelayTarget& target = {});
 
     /// Hides the command record; doing it again brings the record back.
     static QByteArray Scramble(QByteArray record, quint8 key, quint8 start);
 
 private:
+    std::optional<QByteArray> MakeDirect(const AddressedCommand& command, const QByteArray& deviceKey);
     QByteArray Build(const AddressedCommand& command);
 
     quint16 m_directCounter = 0;
