@@ -2,18 +2,6 @@
 
 #include "receiver/settings/section_reader.h"
 
-s_headers_table s_headers_table::FromVariant(const QVariant& table)
-{
-    const CSectionReader reader(table);
-    s_headers_table headers;
-    const QVariantMap counts = reader.Value("headers_list").toMap();
-    for (auto count = counts.begin(); count != counts.end(); ++count)
-        headers.headers_list[count.key()] = count.value().toUInt();
-    reader.Read("m_table_count_max", headers.m_table_count_max);
-    reader.Read("m_table_count_curr", headers.m_table_count_curr);
-    return headers;
-}
-
 bool s_objects_hash::UpdateEntry(const s_decoded_six_bytes& record)
 {
     const bool behindRepeater = record.CHAN.srcRetr_ || record.CHAN.srcOrpu_;
@@ -33,9 +21,9 @@ bool s_objects_hash::Store(const s_object_address& address, const s_entry& entry
 
 s_headers_table s_objects_hash::Snapshot() const
 {
-    s_headers_table headers{{}, m_capacity, Count()};
+    s_headers_table headers{{}, m_capacity};
     for (const s_entry& entry : m_objects)
-        ++headers.headers_list[entry.HeaderText()];
+        headers.Count(entry.protocol, entry.behindRepeater, entry.seriesFormat);
     return headers;
 }
 
@@ -60,12 +48,4 @@ void s_objects_hash::CheckAgainstHeaders(const s_headers_table& headers)
         m_objects.clear();
         m_capacity = 0;
     }
-}
-
-QString s_objects_hash::s_entry::HeaderText() const
-{
-    const QString text = protocol ? QString::asprintf("0x%02X", *protocol) : "0x??";
-    if (!behindRepeater)
-        return text;
-    return text + (seriesFormat ? 'T' : 'M');
 }

@@ -1,22 +1,9 @@
 #pragma once
 
 #include "common/alarm_record.h"
+#include "common/headers_table.h"
 
 #include <QHash>
-#include <QMap>
-
-constexpr quint32 kDefaultObjectCapacity = 65535;
-
-/// How many objects there are, by the kind of device that reports for them.
-struct s_headers_table {
-    /// Protocol byte to count: "0x28", or with "T" (series format) or "M" behind it for a device behind a repeater.
-    QMap<QString, quint32> headers_list;
-    quint32 m_table_count_max = kDefaultObjectCapacity;
-    quint32 m_table_count_curr = 0;
-
-    /// Reads the station's table. The station names no maximum; the default capacity then stands.
-    static s_headers_table FromVariant(const QVariant& table);
-};
 
 /// The objects that have reported, by number and partition. For one thread.
 class s_objects_hash {
@@ -38,8 +25,6 @@ private:
         bool seriesFormat = false;
         bool behindRepeater = false;
         std::optional<quint8> protocol;
-
-        QString HeaderText() const;
     };
 
     bool Store(const s_object_address& address, const s_entry& entry);

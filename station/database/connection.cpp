@@ -57,6 +57,11 @@ void Database::Close()
     m_loss.reset();
 }
 
+bool Database::IsAnswering()
+{
+    return m_attachment && !m_loss && m_attachment->ServerAnswersPromptly();
+}
+
 void Database::Use(const std::function<void(Attachment&)>& work)
 {
     if (m_loss)
@@ -64,6 +69,8 @@ void Database::Use(const std::function<void(Attachment&)>& work)
     const auto attachment = m_attachment;
     if (!attachment)
         throw DatabaseError("База данных не открыта");
+    if (!attachment->ServerAnswers(ServerPulse::kFullPatience))
+        throw DatabaseError("Сервер базы данных не отвечает", {isc_network_error});
     try {
         work(*attachment);
     } catch (const DatabaseError& error) {

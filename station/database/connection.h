@@ -44,6 +44,10 @@ public:
 
     /// A statement has found the connection dead. Every further one fails at once until Reopen succeeds.
     bool IsLost() const { return m_loss.has_value(); }
+    /// False while a server on another computer keeps silent; it is waited for only a moment. For a poll, which can
+    /// skip its turn. A statement waits up to 3 s from the beginning of the silence, and fails at once from then on as
+    /// if the connection were lost; that it really is only once the silence has outlasted the statement timeout.
+    bool IsAnswering();
     /// Connects again to the same place. After a failure the connection is still lost. What an open Transaction had
     /// written is gone, and its Commit throws.
     void Reopen();

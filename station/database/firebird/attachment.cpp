@@ -6,6 +6,7 @@
 
 #include <QFile>
 #include <QScopeGuard>
+#include <QScopedValueRollback>
 #include <QtEndian>
 
 #include <algorithm>
@@ -90,7 +91,7 @@ std::shared_ptr<Attachment> Attachment::Create(const QString& path)
 }
 
 Attachment::Attachment(isc_db_handle db, bool remote, bool readOnly)
-    : m_db(db), m_readOnly(readOnly), m_watchdog(db, remote)
+    : m_db(db), m_remote(remote), m_readOnly(readOnly), m_watchdog(db, remote)
 {
 }
 
@@ -101,12 +102,28 @@ Attachment::~Attachment()
 
 void Attachment::Detach() noexcept
 {
+    // Without a farewell that nobody may answer: the server ends by itself what a broken connection has left open.
+    if (m_db && !ServerAnswersPromptly())
+        m_pulse.EndQuestion([this] { fb_cancel_operation(StatusVector(), &m_db, fb_cancel_abort); });
     m_levels.clear();
     Abandon(m_transaction);
     const Watch watch(m_watchdog, m_timeout);
     m_statements.clear();
     if (m_db)
         isc_detach_database(StatusVector(), &m_db);
+}
+
+bool Attachment::ServerAnswers(ServerPulse::Clock::duration patience)
+{
+    // What has begun must be able to go on, or at least to be rolled back.
+    return !m_remote || InTransaction() || m_runningStatements > 0 || m_pulse.Beats(patience);
+}
+
+/// A failure stays with the handle, and the next statement reports it.
+void Attachment::Ping()
+{
+    const Watch watch(m_watchdog, m_timeout);
+    fb_ping(StatusVector(), &m_db);
 }
 
 void Attachment::StartTransaction(isc_tr_handle& transaction)
@@ -126,6 +143,7 @@ void Attachment::CommitTransaction(isc_tr_handle& transaction)
     StatusVector status;
     isc_commit_transaction(status, &transaction);
     status.Check();
+    m_pulse.NoteAnswer();
 }
 
 void Attachment::Abandon(isc_tr_handle& transaction) noexcept
@@ -139,6 +157,7 @@ void Attachment::Abandon(isc_tr_handle& transaction) noexcept
 
 int Attachment::Run(const QString& sql, const SqlParams& params, const RowSink& sink)
 {
+    const QScopedValueRollback running(m_runningStatements, m_runningStatements + 1);
     if (InTransaction())
         return RunIn(m_transaction, sql, params, sink);
 

@@ -1,9 +1,11 @@
 #pragma once
 
+#include "station/database/firebird/server_pulse.h"
 #include "station/database/firebird/statement.h"
 #include "station/database/firebird/statement_watchdog.h"
 #include "station/database/location.h"
 
+#include <atomic>
 #include <functional>
 #include <list>
 
@@ -22,6 +24,10 @@ public:
     void Detach() noexcept;
     void SetTimeout(std::chrono::milliseconds timeout) { m_timeout = timeout; }
 
+    /// False while a server on another computer keeps silent. Nothing but `Detach` may be called then.
+    bool ServerAnswers(ServerPulse::Clock::duration patience);
+    bool ServerAnswersPromptly() { return ServerAnswers(m_pulse.ShortPatience()); }
+
     /// Executes `sql` and feeds `sink` until it returns false. Returns the number of changed rows.
     int Run(const QString& sql, const SqlParams& params, const RowSink& sink);
 
@@ -36,6 +42,7 @@ private:
     using Watch = StatementWatchdog::Watch;
     using CachedStatement = std::pair<QString, std::unique_ptr<Statement>>;
 
+    void Ping();
     void StartTransaction(isc_tr_handle& transaction);
     void CommitTransaction(isc_tr_handle& transaction);
     void Abandon(isc_tr_handle& transaction) noexcept;
@@ -45,6 +52,7 @@ private:
     void RunSavepointCommand(const QString& command, std::ptrdiff_t depth);
 
     isc_db_handle m_db;
+    bool m_remote;
     bool m_readOnly;
     isc_tr_handle m_transaction = 0;
     /// The transaction and its savepoints, outermost first.
@@ -52,6 +60,8 @@ private:
     quint64 m_lastLevel = 0;
     /// Most recently used first. A statement is taken out while it runs, so its rows' reader may run it again.
     std::list<CachedStatement> m_statements;
-    std::chrono::milliseconds m_timeout{0};
+    int m_runningStatements = 0;
+    std::atomic<std::chrono::milliseconds> m_timeout{};
     StatementWatchdog m_watchdog;
+    ServerPulse m_pulse{[this] { Ping(); }};
 };

@@ -1,6 +1,5 @@
 #include "station/network/receiverlink/objects_table.h"
 
-#include "common/text/format_text.h"
 #include "platform/storage/files.h"
 #include "platform/storage/installation.h"
 #include "station/core/json.h"
@@ -60,24 +59,6 @@ s_objects_table_item ItemFromJson(const Json::Value& json)
 
 } // namespace
 
-QString s_objects_table_item::HeaderText() const
-{
-    const QString header = HD ? FormatText("0x%02X", *HD) : "0x??";
-    if (RA.value_or(0) == 0)
-        return header;
-    return header + (TS.value_or(0) != 0 ? 'T' : 'M');
-}
-
-QByteArray s_headers_table::ToJsonString() const
-{
-    Json::Value json;
-    Json::Value& counts = json["headers_list"] = Json::objectValue;
-    for (const auto& [text, count] : headers_list)
-        counts[text.toStdString()] = count;
-    json["m_table_count_curr"] = m_table_count_curr;
-    return WriteJson(json);
-}
-
 QString s_objects_table::StatisticsPath()
 {
     return platform::InstallationPath("zv3_table_statistics.json");
@@ -104,10 +85,8 @@ s_headers_table s_objects_table::HeadersStats() const
 {
     // The texts are made from a copy: every alarm needs this lock.
     s_headers_table headers;
-    for (const auto& [address, entry] : m_entries.Get()) {
-        ++headers.headers_list[entry.item.HeaderText()];
-        ++headers.m_table_count_curr;
-    }
+    for (const auto& [address, entry] : m_entries.Get())
+        headers.Count(entry.item.HD, entry.item.RA.value_or(0) != 0, entry.item.TS.value_or(0) != 0);
     return headers;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/device_identity.h"
+#include "common/headers_table.h"
 #include "common/obj_addr.h"
 #include "common/threads/tick_timer.h"
 #include "platform/result.h"
@@ -12,19 +13,9 @@
 
 /// What is remembered of an object's last message. Members bear the names of their JSON keys.
 struct s_objects_table_item {
-    std::optional<quint8> TS = {}; ///< With `RA`, not 0 gives the header text a "T" instead of an "M".
-    std::optional<quint8> RA = {}; ///< Not 0 gives the header text a suffix.
+    std::optional<quint8> TS = {}; ///< Not 0: the device speaks the series format.
+    std::optional<quint8> RA = {}; ///< Not 0: the device is behind a repeater.
     std::optional<quint8> HD = {}; ///< The header byte of the device's packets.
-
-    QString HeaderText() const;
-};
-
-/// How many objects report under each header text: the summary that the receiver shows.
-struct s_headers_table {
-    std::map<QString, int> headers_list;
-    int m_table_count_curr = 0;
-
-    QByteArray ToJsonString() const;
 };
 
 /// The objects that were heard of within the last day. Thread-safe.

@@ -34,7 +34,9 @@ CThread_25server::~CThread_25server()
 
 void CThread_25server::UpdateObject(const DecodedMessage& message)
 {
-    s_objects_table_item item{.TS = message.routed, .RA = message.link.channelPer == LinkBlock::kRadioChannel};
+    // The receiver sorts the objects that it hears in the same way.
+    const bool behindRepeater = message.link.repeaterLevel != 0 || message.link.panelLevel != 0;
+    s_objects_table_item item{.TS = message.routed, .RA = behindRepeater};
     if (message.packetKind != 0)
         item.HD = message.packetKind;
     m_objectsTable.UpdateObject(message.address, item, message.code, true);
@@ -59,11 +61,10 @@ void CThread_25server::Finish()
 
 void CThread_25server::Apply(const Settings& settings)
 {
-    const bool works = settings.on && !settings.paused;
-    if (!works || settings.port != m_settings.port || settings.key != m_settings.key)
+    if (settings.paused || settings.port != m_settings.port || settings.key != m_settings.key)
         DismissReceiver();
     m_settings = settings;
-    if (works)
+    if (!settings.paused)
         Engine().Listen(settings.port, kReceiverLimit);
 }
 

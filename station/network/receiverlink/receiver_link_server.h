@@ -25,9 +25,7 @@ public:
     CThread_25server(ReceiverLinkQueues& queues, s_objects_table& objectsTable);
     ~CThread_25server() override;
 
-    /// The link works while it is on and not paused. It begins on and paused.
-    void SetOn(bool on) { Change(&Settings::on, on); }
-    /// However short the pause, the receiver is dropped.
+    /// The link begins paused. However short the pause, the receiver is dropped.
     void SetPaused(bool paused) { Change(&Settings::paused, paused); }
     /// Another port or key drops the receiver.
     void SetPort(quint16 port) { Change(&Settings::port, port); }
@@ -42,7 +40,6 @@ public:
 
 private:
     struct Settings {
-        bool on = true;
         bool paused = true;
         quint16 port = 4461;
         QByteArray key = kDefaultLinkKey;

@@ -19,11 +19,11 @@ DataRefresh::DataRefresh(const StationContext& station, FireMonitoring& fireMoni
 {
     station.hub.Every(Hub::kTick, [this] { AnnounceChanges(); });
     station.hub.Every(500ms, [this] {
-        if (MayUseDatabase())
+        if (MayPoll())
             m_station.journal.CorrectRedLamps();
     });
     station.hub.Every(1s, [this] {
-        if (MayUseDatabase())
+        if (MayPoll())
             m_station.journal.safe_LoadNewWatcherMessagesFromBase();
     });
     station.hub.Every(10s, [this] { PollTables(); });
@@ -63,19 +63,25 @@ bool DataRefresh::MayUseDatabase() const
     return state.m_db.IsOpen() && !state.m_db.IsLost() && !state.m_bSoftRestart && !m_station.data.m_bReloadRunning;
 }
 
+/// A client's window must not stand still for a server that has vanished.
+bool DataRefresh::MayPoll() const
+{
+    return MayUseDatabase() && m_station.state.m_db.IsAnswering();
+}
+
 void DataRefresh::PollTables()
 {
-    if (MayUseDatabase())
+    if (MayPoll())
         ChangeList_PollNewUids(m_station.data.m_db_changes_list, m_station.state.m_db, {.tables = true});
 }
 
 /// The marks of a reload that failed stay, so it is tried again here.
 void DataRefresh::ReloadIfMarked()
 {
-    if (m_station.data.m_db_changes_list.AnyTableChanged())
-        ReloadNow();
-    else
+    if (!m_station.data.m_db_changes_list.AnyTableChanged())
         m_fireMonitoring.TakeFireMonTriggers();
+    else if (MayPoll())
+        ReloadNow();
 }
 
 /// No alarm is processed from a failed reload to the next one that succeeds. A lost connection has its own notice.

@@ -30,6 +30,7 @@ signals:
 
 private:
     bool MayUseDatabase() const;
+    bool MayPoll() const;
     void PollTables();
     void ReloadIfMarked();
     void WatchFailingReload();

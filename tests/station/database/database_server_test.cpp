@@ -9,6 +9,7 @@
 #include "tests/support/wait_for.h"
 
 #include <QDir>
+#include <QScopeGuard>
 #include <QTcpServer>
 
 #include <csignal>
@@ -119,11 +120,33 @@ TEST_F(DatabaseServerTest, AClientDoesNotHangOnAServerThatWentSilent)
 {
     server.Follow(state);
     ASSERT_TRUE(ComesUp());
-    client.m_db.SetStatementTimeout(100ms);
-    ::kill(ServerProcessId(), SIGSTOP);
-    EXPECT_THROW(client.m_db.Query("select * from OPERS"), DatabaseError);
-    EXPECT_TRUE(client.m_db.IsLost());
-    ::kill(ServerProcessId(), SIGCONT);
+    Database& db = client.m_db;
+    const auto reads = [&] { return static_cast<bool>(TryDatabase([&] { db.Query("select * from OPERS"); })); };
+    const auto freeze = [&] {
+        ::kill(ServerProcessId(), SIGSTOP);
+        QFile status(QString("/proc/%1/status").arg(ServerProcessId()));
+        EXPECT_TRUE(status.open(QFile::ReadOnly | QFile::Unbuffered));
+        EXPECT_TRUE(WaitFor([&] { return status.reset() && status.readAll().contains("(stopped)"); }));
+        EXPECT_TRUE(WaitFor([&] { return !db.IsAnswering(); }));
+        return qScopeGuard([this] { ::kill(ServerProcessId(), SIGCONT); });
+    };
+
+    // Without a time limit, a call that did reach the frozen server would never return.
+    db.SetStatementTimeout(Database::kNoTimeout);
+    {
+        const auto frozen = freeze();
+        EXPECT_FALSE(reads());
+        EXPECT_FALSE(db.IsLost());
+    }
+    ASSERT_TRUE(WaitFor(reads)) << "A short silence does not cost the connection";
+    {
+        const auto frozen = freeze();
+        db.Close();
+    }
+    db.Reopen();
+    db.SetStatementTimeout(100ms);
+    const auto frozen = freeze();
+    EXPECT_TRUE(WaitFor([&] { return !reads() && db.IsLost(); }));
 }
 
 TEST_F(DatabaseServerTest, TheStopSwitchEndsOnlyThisInstallationsServer)

@@ -7,7 +7,7 @@
 
 namespace {
 
-using Headers = std::map<QString, int>;
+using Headers = QMap<QString, quint32>;
 
 TEST(ObjectsTable, CountsHeadersAndForgetsObjectsAfterADay)
 {

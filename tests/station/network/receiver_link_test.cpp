@@ -190,12 +190,12 @@ TEST_F(ReceiverLink, SendsTheHeadersTableEveryTenSeconds)
     message.address = {5, 1};
     message.code = 1;
     message.packetKind = 0x24;
-    message.link.channelPer = 1;
+    message.link.repeaterLevel = 9;
     link.UpdateObject(message);
     clock.Advance(10001ms);
     ASSERT_TRUE(receiver.WaitForCount(LinkPayload::HeadersTable, 2));
     EXPECT_EQ(ReadJson(receiver.Got(LinkPayload::HeadersTable).back()),
-              ReadJson(R"({"headers_list": {"0x24": 1}, "m_table_count_curr": 1})"));
+              ReadJson(R"({"headers_list": {"0x24M": 1}, "m_table_count_curr": 1})"));
 }
 
 TEST_F(ReceiverLink, FollowsItsSettingsWithoutLosingAnAlarm)
@@ -214,9 +214,9 @@ TEST_F(ReceiverLink, FollowsItsSettingsWithoutLosingAnAlarm)
     });
     expectDropAfter(port, [&] { link.SetPort(otherPort); });
     EXPECT_FALSE(receiver.TryConnect(port));
-    expectDropAfter(otherPort, [&] { link.SetOn(false); });
+    expectDropAfter(otherPort, [&] { link.SetPaused(true); });
     EXPECT_FALSE(receiver.TryConnect(otherPort));
-    link.SetOn(true);
+    link.SetPaused(false);
     expectDropAfter(otherPort, [&] { link.Start(); });
     expectDropAfter(otherPort, [&] { link.SetKey(kOtherKey); });
 }

@@ -119,7 +119,11 @@ TEST_F(StationNetworkTest, AClientComesBackWithoutADialogAfterTheServerRestarts)
                      [&] { QTimer::singleShot(200ms, &watcher, [this] { server.Start(); }); });
     bool restarted = false;
     QObject::connect(&client.runtime, &StationRuntime::WorkStarted, &watcher, [&] { restarted = true; });
-    server.runtime.StopWork();
+    {
+        // The server's stop runs the event loop too. A client that began to wait in there would keep it from ending.
+        const QSignalBlocker notYet(client.runtime.Network());
+        server.runtime.StopWork();
+    }
     ASSERT_TRUE(WaitFor([&] { return restarted; }));
 
     EXPECT_EQ(client.state.m_curOperator.number, onShift);

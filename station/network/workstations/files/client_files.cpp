@@ -11,6 +11,7 @@
 namespace {
 
 constexpr auto kDigestServedWithin = 1s;
+constexpr char kExampleFileByte = 0x55;
 
 s_netmsg_picture_info OwnCopy(s_ObjAddr address, int index)
 {
@@ -50,12 +51,16 @@ Status ClientFiles::DownloadPicture(s_ObjAddr address, int index)
     const QScopedValueRollback downloading(m_downloading, true);
     if (!progress->WaitForFlag(kDigestServedWithin, [this] { return m_sinceDigest.IsExpired(); }))
         return failure;
+    const s_netmsg_picture_info ownCopy = OwnCopy(address, index);
     const auto [outcome, file] = s_netmsg_AskFile(m_client, m_client.Connection(), e_filename_index_object_picture,
-                                                  s_netmsg_ToJson(OwnCopy(address, index)), *progress);
+                                                  s_netmsg_ToJson(ownCopy), *progress);
     const auto answer = s_netmsg_FromJson<s_netmsg_picture_answer>(file.request.m_answer_data_value);
     if (outcome != AskedFile::Outcome::Received || !answer)
         return failure;
-    if (!answer->file_exists_on_server || answer->file_is_similar)
+    // A copy of what the server no longer has is the plan of an object that has been deleted or renumbered since.
+    if (!answer->file_exists_on_server)
+        return ownCopy.m_crc_filled ? Status(failure) : Status();
+    if (answer->file_is_similar)
         return {};
     const auto picture = file.Content();
     return picture ? SaveObjectPictureFile(address, index, *picture) : Status(failure);
@@ -66,7 +71,7 @@ void ClientFiles::s_netmsg_ServePendingAsks()
     auto reply = m_client.Files().TakePendingAsk();
     if (!reply || reply->request.m_fileindex != e_filename_index_fileExample1)
         return;
-    reply->bytes = QByteArray(kExampleFileSize, 0x55);
+    reply->bytes = QByteArray(kExampleFileSize, kExampleFileByte);
     m_client.StartFileReply(*reply);
 }
 

@@ -11,6 +11,7 @@
 
 namespace {
 
+constexpr char kExampleFileByte = 0x11;
 constexpr int kLargestPackedPicture = 2 * 1024 * 1024;
 constexpr int kPackingSample = 64 * 1024;
 
@@ -82,7 +83,7 @@ void ServerFiles::s_netmsg_ServePendingAsks()
     auto reply = m_unfinishedJobs < kMaxUnfinishedJobs ? m_server.Files().TakePendingAsk() : std::nullopt;
     const e_filename_index index = reply ? reply->request.m_fileindex : e_filename_index_none;
     if (index == e_filename_index_fileExample1) {
-        reply->bytes = QByteArray(kExampleFileSize, 0x11);
+        reply->bytes = QByteArray(kExampleFileSize, kExampleFileByte);
         m_server.StartFileReply(*reply);
     } else if (index == e_filename_index_lamp_image_shot) {
         ProvideLamps(*reply);

@@ -149,9 +149,10 @@ TEST_F(WorkstationFilesTest, ADownloadReplacesTheCopyOnlyWithAWholePicture)
     Enter(3);
     serverSteps.Stop();
     QByteArray packed = ARCH::LZ::Compress("new", ARCH::LZ::Mode::Raw);
+    bool serverHasIt = true;
     platform::Timer otherFolder([&] {
         if (auto reply = server.Files().TakePendingAsk()) {
-            reply->request.m_answer_data_value = s_netmsg_ToJson(s_netmsg_picture_answer{true, false});
+            reply->request.m_answer_data_value = s_netmsg_ToJson(s_netmsg_picture_answer{serverHasIt, false});
             server.StartFileReply({reply->connection, reply->request, packed, FileEncoding::Packed});
         }
     });
@@ -161,6 +162,10 @@ TEST_F(WorkstationFilesTest, ADownloadReplacesTheCopyOnlyWithAWholePicture)
 
     packed.chop(1);
     EXPECT_EQ(clientFiles.DownloadPicture(kObject, 1).Reason(), "Не удалось скачать файл с сервера");
+
+    serverHasIt = false;
+    EXPECT_TRUE(clientFiles.DownloadPicture(kObject, 2));
+    EXPECT_FALSE(clientFiles.DownloadPicture(kObject, 1)) << "The old copy must not pass for this object's plan";
     EXPECT_EQ(m_a_ObjPict_ReadFileToVector(kObject, 1), "new");
 }
 
