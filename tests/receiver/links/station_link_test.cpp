@@ -165,8 +165,12 @@ TEST_F(StationLink, ExitGoesOnForAsLongAsTheStationKeepsReading)
         m_clock.Advance(kExitPatience - 1s);
         const std::size_t before = m_shared.stationQueue.Size();
         m_station.SetStalled(false);
-        ASSERT_TRUE(WaitFor([&] { return before == 0 || m_shared.stationQueue.Size() < before; }));
-        m_station.SetStalled(true);
+        // Stalled again before the wait ends, which would let the whole queue through.
+        ASSERT_TRUE(WaitFor([&] {
+            const bool hasRead = before == 0 || m_shared.stationQueue.Size() < before;
+            m_station.SetStalled(hasRead);
+            return hasRead;
+        }));
     }
 
     m_station.SetStalled(false);
