@@ -31,19 +31,20 @@ SqlValue FireMonitoringMark(Database& db, s_ObjAddr address)
     return known ? SqlValue(0) : SqlValue();
 }
 
-void InsertDeletionMarker(Database& db, s_ObjAddr address, TimeKey now, const SqlValue& fireMonitoringMark)
+void InsertDeletionMarker(Database& db, s_ObjAddr address, TimeKey now, TimeKey fireMonitoringTime,
+                          const SqlValue& fireMonitoringMark)
 {
     db.Execute("insert into OBJECTS (DELETED_MARK, LASTCHANGETIME_UTC, NOMER, RAZDEL, FIREMON_LASTSENT_SERV_UTC, "
                "FIREMON_ISON) values (1,?,?,?,?,?)",
-               {now, address.NOMER, address.RAZDEL, now, fireMonitoringMark});
+               {now, address.NOMER, address.RAZDEL, fireMonitoringTime, fireMonitoringMark});
 }
 
-void MoveObjectRows(Database& db, s_ObjAddr from, s_ObjAddr to, TimeKey now)
+void MoveObjectRows(Database& db, s_ObjAddr from, s_ObjAddr to, TimeKey now, TimeKey fireMonitoringTime)
 {
     const int moved = db.Execute("update OBJECTS set NOMER=?, RAZDEL=?, LASTCHANGETIME_UTC=?, DELETED_MARK=0, "
                                  "FIREMON_LASTSENT_SERV_UTC=iif(FIREMON_ISON is null, FIREMON_LASTSENT_SERV_UTC, ?) "
                                  "where NOMER=? and RAZDEL=?",
-                                 {to.NOMER, to.RAZDEL, now, now, from.NOMER, from.RAZDEL});
+                                 {to.NOMER, to.RAZDEL, now, fireMonitoringTime, from.NOMER, from.RAZDEL});
     if (moved == 0)
         throw DatabaseError("В базе нет объекта " + ObjAddrFormat(from, false));
     for (const char* table : kObjectDetailTables)
@@ -84,12 +85,21 @@ Status DB_InitTables_TouchAll(Database& db, Progress* progress)
     });
 }
 
+TimeKey FireMonitoringChangeTime(Database& db, TimeKey now)
+{
+    const TimeKey latest =
+        db.QueryInt("select max(FIREMON_LASTSENT_SERV_UTC) from OBJECTS where FIREMON_LASTSENT_SERV_UTC>=?", {now});
+    return latest < now ? now : std::max(latest + 1, SystemTimeToTimeKey(TimeKeyToSystemTime(latest).addMSecs(1)));
+}
+
 Status Objects_TouchOrDeleteInBase(Database& db, s_ObjAddr address)
 {
     return TryTransaction(db, [&] {
+        const TimeKey now = GetUtcNowTimeKey();
+        const TimeKey fireMonitoringTime = FireMonitoringChangeTime(db, now);
         const SqlValue mark = FireMonitoringMark(db, address);
         DeleteObjectRows(db, address);
-        InsertDeletionMarker(db, address, GetUtcNowTimeKey(), mark);
+        InsertDeletionMarker(db, address, now, fireMonitoringTime, mark);
     });
 }
 
@@ -100,10 +110,11 @@ Status Objects_RenumberInBase(Database& db, s_ObjAddr from, s_ObjAddr to,
         return {};
     return TryTransaction(db, [&] {
         const TimeKey now = GetUtcNowTimeKey();
+        const TimeKey fireMonitoringTime = FireMonitoringChangeTime(db, now);
         const SqlValue mark = FireMonitoringMark(db, from);
         DeleteObjectRows(db, to);
-        MoveObjectRows(db, from, to, now);
-        InsertDeletionMarker(db, from, now, mark);
+        MoveObjectRows(db, from, to, now, fireMonitoringTime);
+        InsertDeletionMarker(db, from, now, fireMonitoringTime, mark);
         if (saveLampPosition)
             saveLampPosition(now);
     });

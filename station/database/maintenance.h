@@ -15,6 +15,11 @@ struct s_FireMonConnSetts;
 /// A progress window runs the event loop inside the transaction: pass none while alarms are being taken in.
 Status DB_InitTables_TouchAll(Database& db, Progress* progress = nullptr);
 
+/// The time to give an object that the fire-monitoring service must hear of again: `now`, unless another object has
+/// that time or a later one. The exchange takes only what is later than all it has sent, and clocks differ. Throws
+/// DatabaseError.
+TimeKey FireMonitoringChangeTime(Database& db, TimeKey now);
+
 /// Removes an object from all its tables and leaves a deletion marker for the other workstations to find.
 Status Objects_TouchOrDeleteInBase(Database& db, s_ObjAddr address);
 

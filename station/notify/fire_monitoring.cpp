@@ -13,7 +13,6 @@ namespace {
 constexpr s_ObjAddr kServiceAddress{4000, 16};
 
 constexpr auto kReloadProgressDelay = 6s;
-constexpr qint64 kNoId = std::numeric_limits<qint64>::max();
 
 constexpr auto kDisconnected = "M_FIREMONITORING_SER_CONNECTED=0";
 constexpr auto kJustLost = "M_FIREMONITORING_SER_CONNECTED=0, M_FIREMONITORING_SER_TRIG_LOST=1";
@@ -86,9 +85,9 @@ void FireMonitoring::FireMon_SelectAndMarkSent()
     const s_FireMonConnSetts settings = m_data.m_FireMonConnSetts.Get();
     if (m_state.IsServer() && m_watchTimer.RestartIfExpired())
         WatchExchangeWorkstation(settings);
-    if (settings.workstation != m_state.Workstation() || !m_exchangeTimer.RestartIfExpired())
+    if (!m_exchangeTimer.RestartIfExpired())
         return;
-    RecordExchangeState();
+    RecordExchangeState(settings);
     MarkSent();
     if (m_client.IsActive()) {
         SelectObjects();
@@ -143,6 +142,7 @@ void FireMonitoring::ResumeFromRecordedState()
         m_FireMonLastWrittenOk =
             m_state.m_db.QueryInt("select M_FIREMONITORING_SER_CONNECTED from INTER_WS_SETTS") != 0;
         m_data.m_FireMonConnected.Set(m_FireMonLastWrittenOk);
+        m_lastSelectedId = m_state.m_db.QueryInt("select max(MESSAGE_ID) from MESS_LOG");
     });
 }
 
@@ -171,9 +171,14 @@ void FireMonitoring::WatchExchangeWorkstation(const s_FireMonConnSetts& settings
         m_FireMonWsConnected = false;
 }
 
-void FireMonitoring::RecordExchangeState()
+void FireMonitoring::RecordExchangeState(const s_FireMonConnSetts& settings)
 {
     const bool ok = m_data.m_FireMonConnected.Get();
+    // Where no exchange runs the state is only a copy of the row, and its change is no news.
+    if (!settings.on || settings.workstation != m_state.Workstation()) {
+        m_FireMonLastWrittenOk = ok;
+        return;
+    }
     if (ok != m_FireMonLastWrittenOk && !UpdateSharedRow(m_state.m_db, ok ? kJustRestored : kJustLost))
         return;
     m_FireMonLastWrittenOk = ok;
@@ -201,9 +206,9 @@ void FireMonitoring::SelectEvents()
     if (!stream.queue.IsEmpty())
         return;
     Attempt([&] {
-        auto batch = SelectFireMonEvents(m_state.m_db, stream.mark, m_lastSelectedId.value_or(kNoId));
+        auto batch = SelectFireMonEvents(m_state.m_db, stream.mark, m_lastSelectedId);
         for (const s_FireMonObjectEvent& event : batch)
-            m_lastSelectedId = std::max(m_lastSelectedId.value_or(0), event.messageId);
+            m_lastSelectedId = std::max(m_lastSelectedId, event.messageId);
         stream.queue.PushAll(std::move(batch));
     });
 }

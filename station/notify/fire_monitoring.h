@@ -3,7 +3,6 @@
 #include "station/notify/http/fire_mon_client.h"
 
 #include <functional>
-#include <optional>
 
 class OperatorInterface;
 class ReferenceData;
@@ -25,8 +24,7 @@ public:
     /// Breaks off the request under way. Call it before the database closes.
     void Stop();
 
-    /// Every 100 ms. On the server it publishes `m_IndicForCli` of the
-    /// reference data.
+    /// Every 100 ms. On the server it publishes `m_IndicForCli` of the reference data.
     void FireMon_SelectAndMarkSent();
 
     /// Reloads what has changed in the database, under a progress window that shows only when that takes long, and then
@@ -40,7 +38,7 @@ private:
     void ResumeFromRecordedState();
     void PublishIndicators();
     void WatchExchangeWorkstation(const s_FireMonConnSetts& settings);
-    void RecordExchangeState();
+    void RecordExchangeState(const s_FireMonConnSetts& settings);
     void MarkSent();
     void SelectObjects();
     void SelectEvents();
@@ -55,9 +53,9 @@ private:
     s_TickTimer m_exchangeTimer = s_TickTimer::Expired(1s);
     bool m_FireMonWsConnected = true;
     bool m_FireMonLastWrittenOk = false;
-    /// The highest event handed to the client. A newer row goes out even when its time is not above the mark: it was
-    /// written within the same millisecond, or the clock was set back.
-    std::optional<qint64> m_lastSelectedId;
+    /// The journal's last row at the start, then the highest one handed to the client. A newer row goes out even when
+    /// its time is not above the mark: it was written within the same millisecond, or the clock was set back.
+    qint64 m_lastSelectedId = 0;
 
     CThread_FIREMONITORING_client m_client;
 };

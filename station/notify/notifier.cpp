@@ -13,6 +13,8 @@ constexpr int kMaxTextLength = 1000;
 constexpr auto kStatusQuestionPeriod = 5s;
 // A backlog is worked off in slices, so that the console never freezes.
 constexpr auto kSliceBudget = 1s;
+// Enough for full queues. A row that is left out at the stop would read "sent" for good.
+constexpr auto kStopBudget = 1min;
 
 QString QueuedLogLine()
 {
@@ -30,9 +32,9 @@ bool WriteSendLog(const std::function<void()>& write)
 
 /// Hands the items that `take` yields to `store` until there are no more or the slice is over.
 template <typename Take, typename Store>
-void WorkOffSlice(Take take, Store store)
+void WorkOffSlice(std::chrono::milliseconds budget, Take take, Store store)
 {
-    for (const s_TickTimer slice(kSliceBudget); !slice.IsExpired();) {
+    for (const s_TickTimer slice(budget); !slice.IsExpired();) {
         const auto item = take();
         if (!item)
             return;
@@ -81,7 +83,7 @@ void Notifier::SmsHttp_UpdateQueueRows()
     // The results wait for the connection to come back.
     if (m_state.m_db.IsLost())
         return;
-    StoreResults();
+    StoreResults(kSliceBudget);
     if (m_statusQuestions.RestartIfExpired() && KeepsSendLog() && m_state.m_edition == Edition::Plus)
         AskDeliveryStatuses();
 }
@@ -92,7 +94,7 @@ void Notifier::Stop()
     m_mail.Stop();
     while (m_modemQueues && m_modemQueues->Head())
         m_modemQueues->FinishHead(false);
-    StoreResults();
+    StoreResults(kStopBudget);
 }
 
 bool Notifier::KeepsSendLog() const
@@ -145,18 +147,20 @@ bool Notifier::m_a_SmsByModem_Push(const s_SendingMessageContentAndStatus& recor
 }
 
 /// Where no log is kept, the results are taken all the same and dropped.
-void Notifier::StoreResults()
+void Notifier::StoreResults(std::chrono::milliseconds budget)
 {
-    WorkOffSlice([this] { return m_results.TakeOldest(); },
-                 [this](const s_smshttp_result& result) {
-                     if (KeepsSendLog())
-                         StoreSendResult(m_state.m_db, result);
-                 });
-    WorkOffSlice([this] { return m_modemQueues ? m_modemQueues->TakeResult() : std::nullopt; },
-                 [this](const s_sms_send_result& answer) {
-                     if (KeepsSendLog())
-                         StoreModemAnswer(m_state.m_db, answer);
-                 });
+    WorkOffSlice(
+        budget, [this] { return m_results.TakeOldest(); },
+        [this](const s_smshttp_result& result) {
+            if (KeepsSendLog())
+                StoreSendResult(m_state.m_db, result);
+        });
+    WorkOffSlice(
+        budget, [this] { return m_modemQueues ? m_modemQueues->TakeResult() : std::nullopt; },
+        [this](const s_sms_send_result& answer) {
+            if (KeepsSendLog())
+                StoreModemAnswer(m_state.m_db, answer);
+        });
 }
 
 void Notifier::AskDeliveryStatuses()

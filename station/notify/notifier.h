@@ -44,7 +44,7 @@ private:
     std::optional<SendStatus> InitialStatus(const s_SendWay& way) const;
     bool HandOver(const s_SendingMessageContentAndStatus& record);
     bool m_a_SmsByModem_Push(const s_SendingMessageContentAndStatus& record);
-    void StoreResults();
+    void StoreResults(std::chrono::milliseconds budget);
     void AskDeliveryStatuses();
 
     StationState& m_state;

@@ -38,10 +38,12 @@ constexpr std::array kRegistrationTexts = {
     "registered for 'CSFB not preferred', roaming (applicable only when indicates E-UTRAN)",
 };
 
-/// Only what matches as a whole gets into a command, which keeps AT text typed by an operator out of it.
-QRegularExpressionMatch MatchWhole(const char* pattern, const QString& text)
+/// The sign and the three digits of a balance code. Nothing else that an operator has typed may get into a command.
+std::optional<QByteArray> UssdService(const QString& code)
 {
-    return QRegularExpression(QRegularExpression::anchoredPattern(pattern)).match(text);
+    static const QRegularExpression form(QRegularExpression::anchoredPattern(R"(([#*]\d{3})[#*][#*01]*)"));
+    const auto match = form.match(code);
+    return match.hasMatch() ? std::optional(match.captured(1).toLatin1()) : std::nullopt;
 }
 
 quint8 SignalNumber(const QByteArray& digits)
@@ -187,34 +189,11 @@ SmsOutcome ModemDialogue::SendSms(const SmsPdu& pdu)
 std::optional<QString> ModemDialogue::AskUssd(const QString& code)
 {
     m_link.Log("ask balans, try 1");
-    const auto checked = MatchWhole(R"(([#*]\d{3})[#*][#*01]*)", code);
-    if (!BecomeReady() || !checked.hasMatch())
+    const auto service = UssdService(code);
+    if (!BecomeReady() || !service)
         return std::nullopt;
-    const auto answer = Exchange({"AT+CUSD=1,\"" + checked.captured(1).toLatin1() + "*1#\",15\r\n",
+    const auto answer = Exchange({"AT+CUSD=1,\"" + *service + "*1#\",15\r\n",
                                   {kOk, R"re(\+CUSD: (\d+),"([0-9a-fA-F]+)",(\d+))re"},
                                   kNetworkTimeout});
     return answer ? std::optional(Ucs2HexToCyrText(answer.Group(1, 1))) : std::nullopt;
-}
-
-bool ModemDialogue::Ring(const QString& number)
-{
-    m_link.Log("calling, try 1");
-    if (!HangUp())
-        return CallFailed();
-    if (!MatchWhole(R"(\+?\d+)", number).hasMatch()) {
-        m_link.Log("----Bad call number '" + number + "'");
-        return false;
-    }
-    if (!Exchange({"ATD " + number.toLatin1() + ";\r\n", {kOk}, kNetworkTimeout}))
-        return CallFailed();
-    if (!HangUp())
-        m_link.Log("cant hang up the call (1)");
-    return true;
-}
-
-bool ModemDialogue::CallFailed()
-{
-    m_link.Log("cant call (1)");
-    HangUp();
-    return false;
 }

@@ -29,8 +29,6 @@ public:
     SmsOutcome SendSms(const SmsPdu& pdu);
     /// The operator's answer to a balance code such as "*100#".
     std::optional<QString> AskUssd(const QString& code);
-    /// Dials the number and hangs up. True when the modem took the call.
-    bool Ring(const QString& number);
 
     void Pause(std::chrono::milliseconds time);
 
@@ -45,7 +43,6 @@ private:
     bool BecomeReady();
     bool LogRegistration();
     bool EnterPduMode();
-    bool CallFailed();
 
     s_ModemLinkState& m_link;
     const std::atomic<bool>& m_quit;

@@ -27,7 +27,6 @@ CModemTextExchange_Thread::CModemTextExchange_Thread(s_ModemLinkState& link, CMo
     const auto wake = [&link] { link.exchangeWakeup.Wake(); };
     m_sms.SetOnRequest(wake);
     m_ussdCodes.SetOnPush(wake);
-    m_calls.SetOnPush(wake);
     m_searches.SetOnPush(wake);
 }
 
@@ -63,11 +62,6 @@ void CModemTextExchange_Thread::PushUssd(const QString& code)
     m_ussdCodes.Push(code, WhenFull::Refuse);
 }
 
-void CModemTextExchange_Thread::PushCall(const QString& number)
-{
-    m_calls.Push(number, WhenFull::Refuse);
-}
-
 std::future<std::vector<FoundModem>> CModemTextExchange_Thread::RequestSearch()
 {
     SearchRequest request;
@@ -99,7 +93,6 @@ void CModemTextExchange_Thread::RunCycle()
 
     bool contact = PollSignal();
     contact |= ServeUssd();
-    contact |= ServeCall();
     contact |= ServeSms();
     if (contact || ProbeBeforeLoss())
         NoteContact();
@@ -108,7 +101,7 @@ void CModemTextExchange_Thread::RunCycle()
 std::chrono::milliseconds CModemTextExchange_Thread::TimeToNextCycle() const
 {
     // The wake-up of a request may have been used up by an exchange.
-    if (!m_searches.IsEmpty() || !m_ussdCodes.IsEmpty() || !m_calls.IsEmpty())
+    if (!m_searches.IsEmpty() || !m_ussdCodes.IsEmpty())
         return 0ms;
     const auto untilProbe = std::max(kAlmostLost + 1ms - m_alive.GetElapsed(), m_probePacing.TimeToExpiry());
     auto wait = std::min({m_signalPoll.TimeToExpiry(), m_signalValidity.TimeToExpiry(), untilProbe});
@@ -142,12 +135,6 @@ bool CModemTextExchange_Thread::ServeUssd()
     if (answer)
         m_link.ussdAnswer.Set(*answer);
     return answer.has_value();
-}
-
-bool CModemTextExchange_Thread::ServeCall()
-{
-    const auto number = m_calls.TakeOldest();
-    return number && m_dialogue.Ring(*number);
 }
 
 bool CModemTextExchange_Thread::ServeSms()

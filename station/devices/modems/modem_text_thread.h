@@ -26,7 +26,7 @@ struct ModemOptions {
     int timeoutScale = 1;
 };
 
-/// Talks to the modem: sends SMS, USSD requests and calls, polls the signal, searches ports for modems and notices
+/// Talks to the modem: sends SMS and USSD requests, polls the signal, searches ports for modems and notices
 /// when the modem goes and comes back.
 class CModemTextExchange_Thread {
 public:
@@ -41,7 +41,6 @@ public:
     ModemSmsQueues& Sms() { return m_sms; }
     /// The answer appears in the link state.
     void PushUssd(const QString& code);
-    void PushCall(const QString& number);
     /// The search starts once the exchange under way has ended.
     std::future<std::vector<FoundModem>> RequestSearch();
 
@@ -61,7 +60,6 @@ private:
     // Each of these tells whether the modem has answered.
     bool PollSignal();
     bool ServeUssd();
-    bool ServeCall();
     bool ServeSms();
     bool ProbeBeforeLoss();
 
@@ -80,7 +78,6 @@ private:
 
     ModemSmsQueues m_sms;
     s_LockedQueue<QString> m_ussdCodes{ModemSmsQueues::kMaxWaiting};
-    s_LockedQueue<QString> m_calls{ModemSmsQueues::kMaxWaiting};
     s_LockedQueue<SearchRequest> m_searches{ModemSmsQueues::kMaxWaiting};
 
     std::atomic<bool> m_modemLost = false;

@@ -64,7 +64,7 @@ void CSendFeedbackMessDialog::FillCommandButtons()
 {
     m_shown = m_currentObject();
     const CObjectCondition* object = m_objects.m_a_ConditionsNP_GetRawPtr(m_shown);
-    m_caption->setText(GetDisplayText(m_shown, m_objects));
+    m_caption->setText(m_shown.IsNull() ? "---" : GetDisplayText(m_shown, m_objects));
     m_name->setText(object ? object->NAME : QString());
     m_comment->setText(CommandRestrictionsText(object, m_operator));
     for (QCheckBox* zone : m_zones)

@@ -196,7 +196,7 @@ public:
           m_fires(MakeCheck("rescueFires", "пожарные", object.SMSR5T_F_ON)),
           m_fireText(MakeEdit("rescueFireText", kTextLength, object.SMSR5T_F_TEXT))
     {
-        m_a_SendWays_FillCombo(ways, m_way, {object.SMSR5T_SENDWAY, true, true});
+        m_a_SendWays_FillCombo(ways, m_way, {object.SMSR5T_SENDWAY});
         auto* texts = new QGridLayout;
         texts->addWidget(MakeLabel({}, "Текст сообщения"), 0, 1);
         texts->addWidget(m_alarms, 1, 0);

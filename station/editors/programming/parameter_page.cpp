@@ -3,6 +3,8 @@
 #include "station/devices/programming/device_models.h"
 #include "station/widgets/form_kit.h"
 
+#include <QWheelEvent>
+
 namespace FX2 {
 
 namespace {
@@ -13,6 +15,12 @@ constexpr int kCaptionWidth = 330;
 constexpr int kFieldWidth = 110;
 /// Two choices whose texts are longer than this together stand one under the other.
 constexpr int kLongestChoiceRow = 30;
+
+/// Leaves the wheel to the page: scrolling past a list must not change what is written to the panel.
+class PageComboBox : public QComboBox {
+protected:
+    void wheelEvent(QWheelEvent* event) override { event->ignore(); }
+};
 
 } // namespace
 
@@ -63,7 +71,8 @@ CUBPage::Control CUBPage::MakeControl(const s_SDT_ParamInfo& parameter)
                 [edit] { return DigitsOf(edit->text()); }};
     }
     case Type::ComboIndex: {
-        QComboBox* combo = MakeCombo(parameter.name);
+        auto* combo = new PageComboBox;
+        combo->setObjectName(parameter.name);
         combo->addItems(parameter.choices);
         combo->setFixedWidth(kFieldWidth);
         return {combo,

@@ -15,18 +15,6 @@ constexpr DefaultRule kDefaultRules[] = {
     {e_defaultness_ForMail, SendType::Mail, DefaultAssignment::ForMail},
 };
 
-bool IsReferentOf(const s_SendWaysSetts& list, e_defaultness kind, const QUuid& guid)
-{
-    const s_SendWay* rule = m_a_SendWays_FindByGuid(list, m_a_SendWays_GetGuidOfDefaultWay(list, kind));
-    return rule && rule->GetReferentGuid() == guid;
-}
-
-void SetReferent(s_SendWaysSetts& list, e_defaultness kind, const QUuid& guid)
-{
-    if (const auto rule = list.find(m_a_SendWays_GetGuidOfDefaultWay(list, kind)); rule != list.end())
-        rule->second.SetReferentGuid(guid);
-}
-
 QString FirstUnusedName(const s_SendWaysSetts& list)
 {
     for (int number = 1;; ++number) {
@@ -59,7 +47,7 @@ QString SendWayListText(const s_SendWaysSetts& list, const s_SendWay& way)
     if (way.m_sendtype == SendType::Mail)
         text.prepend("[почта]  ");
     for (const DefaultRule& rule : kDefaultRules) {
-        if (IsReferentOf(list, rule.kind, way.m_GUID))
+        if (ReferentOfRule(list, rule.kind) == way.m_GUID)
             text += "  [по умолчанию]";
     }
     return text;
@@ -78,6 +66,18 @@ QUuid m_a_SendWays_AddUserWay(s_SendWaysSetts& list)
     return way.m_GUID;
 }
 
+QUuid ReferentOfRule(const s_SendWaysSetts& list, e_defaultness kind)
+{
+    const s_SendWay* rule = m_a_SendWays_FindByGuid(list, m_a_SendWays_GetGuidOfDefaultWay(list, kind));
+    return rule && list.contains(rule->GetReferentGuid()) ? rule->GetReferentGuid() : QUuid();
+}
+
+void SetReferentOfRule(s_SendWaysSetts& list, e_defaultness kind, const QUuid& referent)
+{
+    if (const auto rule = list.find(m_a_SendWays_GetGuidOfDefaultWay(list, kind)); rule != list.end())
+        rule->second.SetReferentGuid(referent);
+}
+
 void AssignWayToDefault(s_SendWaysSetts& list, const QUuid& guid, DefaultAssignment assignment)
 {
     const s_SendWay* way = m_a_SendWays_FindByGuid(list, guid);
@@ -85,8 +85,6 @@ void AssignWayToDefault(s_SendWaysSetts& list, const QUuid& guid, DefaultAssignm
         return;
     for (const DefaultRule& rule : kDefaultRules) {
         if (assignment == rule.assignment && way->m_sendtype == rule.type)
-            SetReferent(list, rule.kind, guid);
-        else if (assignment == DefaultAssignment::Clear && IsReferentOf(list, rule.kind, guid))
-            SetReferent(list, rule.kind, {});
+            SetReferentOfRule(list, rule.kind, guid);
     }
 }

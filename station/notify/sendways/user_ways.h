@@ -13,7 +13,11 @@ QString SendWayListText(const s_SendWaysSetts& list, const s_SendWay& way);
 /// Adds a way with a name of its own and no type yet. The null GUID when the list is full.
 QUuid m_a_SendWays_AddUserWay(s_SendWaysSetts& list);
 
-enum class DefaultAssignment { ForSms = 2, ForMail = 3, Clear = -100 };
+/// The way that a rule stands for, also when it is switched off. Null when that way is gone.
+QUuid ReferentOfRule(const s_SendWaysSetts& list, e_defaultness kind);
+void SetReferentOfRule(s_SendWaysSetts& list, e_defaultness kind, const QUuid& referent);
 
-/// Makes a user way the default for SMS or for mail, if it is of that type, or takes both roles from it.
+enum class DefaultAssignment { ForSms = 2, ForMail = 3 };
+
+/// Makes a user way the default for SMS or for mail, if it is of that type.
 void AssignWayToDefault(s_SendWaysSetts& list, const QUuid& guid, DefaultAssignment assignment);

@@ -54,10 +54,6 @@ private:
 ObjectSave::ObjectSave(ReferenceData& data, StationState& state, const s_ObjEditRequest& request)
     : m_data(data), m_state(state), m_objects(data.m_Objects), m_request(request), m_config(request.m_Object.Config())
 {
-    // By this time the fire-monitoring exchange finds the objects that it has to send again.
-    if (!m_config.m_bFireMonAbsent)
-        m_config.FIREMON_LASTSENT_SERV_UTC = GetUtcNowTimeKey();
-
     const CObjectCondition* live = m_objects.m_a_ConditionsNP_GetRawPtr(request.m_OldAddr);
     if (!live || request.m_Operation == Add)
         return;
@@ -84,6 +80,8 @@ std::optional<Notice> ObjectSave::Store()
     try {
         Transaction transaction(db);
         const TimeKey changeTime = NextChangeTimeInBase(db, WatchedTable::Objects);
+        if (!m_config.m_bFireMonAbsent)
+            m_config.FIREMON_LASTSENT_SERV_UTC = FireMonitoringChangeTime(db, GetUtcNowTimeKey());
         if (operation == Change || operation == Renumber)
             StampEarlierNumbers(db, m_request.m_OldAddr, changeTime);
         if ((operation == Add || operation == Delete) && !Objects_TouchOrDeleteInBase(db, m_request.m_Addr))

@@ -170,7 +170,7 @@ TEST_F(Modem, ALongSearchFindsTheModemsSparesThePanelAndRaisesNoLoss)
     EXPECT_FALSE(modem->Exchange().TakeDisappeared());
 }
 
-TEST_F(Modem, OnlyCheckedCodesAndNumbersReachACommand)
+TEST_F(Modem, OnlyCheckedCodesReachACommand)
 {
     Start();
     for (const auto* code : {"*100#\",15", "*100#\rATD 1;", "*100#\n", "100#", "*10#"})
@@ -178,12 +178,6 @@ TEST_F(Modem, OnlyCheckedCodesAndNumbersReachACommand)
     EXPECT_EQ(modem->AskBalance("*102#"), "Баланс: 100");
     EXPECT_EQ(device.received.count("AT+CUSD"), 1);
     EXPECT_TRUE(device.received.contains("AT+CUSD=1,\"*102*1#\",15\r\n\r"));
-
-    modem->Exchange().PushCall("8 000 111");
-    modem->Exchange().PushCall("+70001112233");
-    ASSERT_TRUE(WaitFor([&] { return device.commands.count("ATH") == 3; }));
-    EXPECT_EQ(device.received.count("ATD"), 1);
-    EXPECT_TRUE(device.received.contains("ATD +70001112233;\r\n\r"));
 }
 
 TEST_F(Modem, AFloodDoesNoHarmAndQuittingDoesNotWaitForTheAnswer)

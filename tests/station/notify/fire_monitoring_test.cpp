@@ -154,6 +154,26 @@ TEST_F(FireMonitoringTest, ARefusedBatchIsSkippedUnmarkedAndEventsAfterAClockCha
     AddEvent(3, kNewYear);
     ASSERT_TRUE(RunUntil([&] { return MarkedEvents() == 2; }));
     EXPECT_THAT(events, ElementsAre(2, 3));
+
+    fireMon->Stop();
+    fireMon.emplace(state, data, *this, nullptr);
+    fireMon->Start();
+    AddEvent(4, kNewYear);
+    ASSERT_TRUE(RunUntil([&] { return MarkedEvents() == 3; }));
+    EXPECT_THAT(events, ElementsAre(2, 3, 4));
+}
+
+TEST_F(FireMonitoringTest, AnObjectChangedOnASlowerClockIsStillSelected)
+{
+    constexpr TimeKey kMark = 29991231235959999;
+    AddObject(1, kMark);
+    AddObject(2, kNewYear);
+
+    ASSERT_TRUE(Objects_TouchOrDeleteInBase(db, {1, 1}));
+    ASSERT_TRUE(Objects_RenumberInBase(db, {2, 1}, {4, 1}));
+    const auto selected = SelectFireMonObjects(db, kMark, {});
+    ASSERT_EQ(selected.size(), 3u);
+    EXPECT_EQ(selected.front().time, 30000101000000000);
 }
 
 TEST_F(FireMonitoringTest, ABatchNeverEndsInsideARunOfEqualTimes)
@@ -219,6 +239,14 @@ TEST_F(FireMonitoringTest, WhatChangedWhileTheExchangeWasStoppedIsReportedAfterI
     ASSERT_TRUE(RunUntil([&] { return raised.size() == 3; }));
     EXPECT_THAT(raised, ElementsAre(286, 287, 287));
     EXPECT_TRUE(SharedRow().Bool("M_FIREMONITORING_SER_CONNECTED"));
+}
+
+TEST_F(FireMonitoringTest, AnExchangeThatWasSwitchedOffWhileConnectedIsNotReportedAsBack)
+{
+    db.Execute("update INTER_WS_SETTS set M_FIREMONITORING_SER_CONNECTED=1");
+    ASSERT_TRUE(SaveToBase(db, s_FireMonConnSetts{false, kServerWorkstation}));
+    RunSeconds(4);
+    EXPECT_TRUE(raised.empty());
 }
 
 TEST_F(FireMonitoringTest, TriggersOutliveAHoldAndAFastClockAndEndWithThePresentState)

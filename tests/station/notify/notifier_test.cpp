@@ -193,6 +193,26 @@ TEST_F(NotifierTest, AnSmsThatStaysOnItsWayIsAskedAboutElevenTimesAndThenGivenUp
     EXPECT_EQ(LastRow().Int("STATUS"), kSendDelivered);
 }
 
+TEST_F(NotifierTest, OnePassAsksAboutAHundredSmsAndLaterOnesAboutTheRest)
+{
+    const s_SendWay& way = AddWay(SendType::Sms, kSmsProviderMts);
+    for (int id = 1; id <= 150; ++id) {
+        const auto sms = m_a_SmsHttpServ_InsertQueueRow(db, way, {way.m_GUID, "текст", kPhone}, kSendAwaitsService);
+        StoreSendResult(db, {sms.uid, kSendAccepted, id});
+    }
+    const auto askedAbout = [&] {
+        return db.QueryInt("select count(*) from SMSHTTPSERV where CONTROL_INTERVAL_USED_MINUTES>1");
+    };
+    clock.Advance(61s);
+    notifier.SmsHttp_UpdateQueueRows();
+    EXPECT_EQ(askedAbout(), 100);
+    for (int pass = 0; pass < 2; ++pass) {
+        clock.Advance(6s);
+        notifier.SmsHttp_UpdateQueueRows();
+    }
+    EXPECT_EQ(askedAbout(), 150);
+}
+
 TEST_F(NotifierTest, TheModemsAnswerReachesTheRow)
 {
     const QUuid way = SmsWay(kSmsProviderModem);

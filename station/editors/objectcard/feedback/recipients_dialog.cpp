@@ -57,7 +57,7 @@ void CEditListDlg_SMSHTTPSERV::AddRecipient(QGridLayout& grid, int index)
         MakeCheck("used" + suffix, "вкл.", m_props.Has(s_ObjFeedbackProps::RecipientFlag(index))),
         MakeEdit("address" + suffix, AutoSendRecipient::kAddressLength, recipient.address), MakeCombo("way" + suffix),
         MakeNumberField("user" + suffix, 0, kLargestUser, recipient.userNumber)};
-    m_a_SendWays_FillCombo(m_ways, fields.way, {recipient.wayGuid, true, true});
+    m_a_SendWays_FillCombo(m_ways, fields.way, {recipient.wayGuid});
 
     const int row = index + 1;
     grid.addWidget(fields.used, row, kUsed);

@@ -15,19 +15,6 @@ constexpr int kAddressLength = 80;
 constexpr int kAddressFlashes = 6;
 constexpr auto kFlashPause = 100ms;
 
-/// The way that a rule stands for, also when it is switched off. Null when that way is gone.
-QUuid ReferentOfRule(const s_SendWaysSetts& ways, e_defaultness kind)
-{
-    const s_SendWay* rule = m_a_SendWays_FindByGuid(ways, m_a_SendWays_GetGuidOfDefaultWay(ways, kind));
-    return rule && ways.contains(rule->GetReferentGuid()) ? rule->GetReferentGuid() : QUuid();
-}
-
-void SetReferentOfRule(s_SendWaysSetts& ways, e_defaultness kind, const QUuid& referent)
-{
-    if (const auto rule = ways.find(m_a_SendWays_GetGuidOfDefaultWay(ways, kind)); rule != ways.end())
-        rule->second.SetReferentGuid(referent);
-}
-
 /// Adding, editing and deleting a way are written at once. The dialogs work on a copy of the list, and only their
 /// result is put into the live one, which a reload may have changed meanwhile.
 class CPropSMSMAILCommonSetsDialog final : public SavedPage {

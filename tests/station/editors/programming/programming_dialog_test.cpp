@@ -12,6 +12,7 @@
 #include <QApplication>
 #include <QScrollArea>
 #include <QTimer>
+#include <QWheelEvent>
 
 #include <gmock/gmock.h>
 
@@ -108,6 +109,8 @@ TEST_F(ProgrammingDialog, WritesALargeMapByPagesAndCannotBeClosedMeanwhile)
     Connect(232, Map(QByteArray("09 09 05 2A 80 00 E7C30D 00 07") + rest, 128), 64);
     Click(dialog, "read");
     Select(dialog, "usb2Speed", "57600");
+    QWheelEvent scrollPast({}, {}, {}, {0, 120}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+    QApplication::sendEvent(&Find(dialog, "usb2Speed"), &scrollPast);
     Click(dialog, "usb2On");
     Click(dialog, "contactIdForm1");
     panel->tamper = [&](quint8 command, QByteArray&) {

@@ -72,6 +72,18 @@ TEST_F(ObjectSaveTest, EveryEditReachesTheOtherWorkstationWithOnePoll)
     EXPECT_TRUE(server.ui.Notices().empty());
 }
 
+TEST_F(ObjectSaveTest, AnEditOnASlowerClockIsLaterThanAllThatFireMonitoringHasSent)
+{
+    constexpr TimeKey kSent = 29990101000000000;
+    s_ObjEditRequest card = Card(server, Add);
+    card.m_Object.m_bFireMonAbsent = false;
+    ASSERT_TRUE(Save(server, card));
+    server.db.Execute("update OBJECTS set FIREMON_LASTSENT_SERV_UTC=? where NOMER=?", {kSent, kShop.NOMER});
+
+    ASSERT_TRUE(Save(server, Card(server, Change)));
+    EXPECT_GT(server.db.QueryInt("select FIREMON_LASTSENT_SERV_UTC from OBJECTS where NOMER=?", {kShop.NOMER}), kSent);
+}
+
 TEST_F(ObjectSaveTest, AlarmThatArrivesWhileTheCardIsOpenSurvivesSaveRenumberingAndReload)
 {
     server.AddObject(kShop, {}, kSampleIntervals);
