@@ -3,7 +3,7 @@
 #include "station/events/archive/journal_record.h"
 #include "station/events/archive/saved_journal_file.h"
 #include "station/events/archive/saved_journal_loading.h"
-#include "station/events/journal/journal_arrays.h"
+#include "station/events/archive/saved_log_array.h"
 #include "tests/fuzz/fuzz_target.h"
 #include "tests/fuzz/station_texts.h"
 
@@ -45,7 +45,7 @@ void Fuzz(const QByteArray& input)
     SilentOperator silentOperator;
     LoadSavedJournal(FileWith(input), rows, silentOperator);
     for (int index = 0; index < std::min(rows.Count(), kRowsShown); ++index) {
-        ShowJournalRow(*rows.ItemAt(index));
-        Require(JournalElementToRecord(*rows.ItemAt(index)).size() == kJournalRecordSize);
+        ShowJournalRow(*rows.ElementAtRow(index));
+        Require(JournalElementToRecord(*rows.ElementAtRow(index)).size() == kJournalRecordSize);
     }
 }

@@ -46,25 +46,25 @@ constexpr ColumnInfo kBriefColumns[] = {
 
 } // namespace
 
-JournalGridModel::JournalGridModel(JournalRowArray& rows, const StationState& state, const ReferenceData& data,
+JournalGridModel::JournalGridModel(JournalRowSource& rows, const StationState& state, const ReferenceData& data,
                                    Detail detail, QObject* parent)
     : NewestFirstModel(detail == Detail::Full ? kFullColumns : kBriefColumns, rows.Count(), parent), m_rows(rows),
       m_state(state), m_data(data), m_detail(detail)
 {
-    connect(&rows, &JournalRowArray::RowsAdded, this, [this](int added, int dropped) {
+    connect(&rows, &JournalRowSource::RowsAdded, this, [this](int added, int dropped) {
         AddRowsAtTop(added);
         SetRowCount(rowCount() - dropped);
     });
-    connect(&rows, &JournalRowArray::RowsChanged, this, [this] { RepaintRows(); });
-    connect(&rows, &JournalRowArray::RowsReset, this, [this] { ResetRows(m_rows.Count()); });
-    connect(&rows, &JournalRowArray::ObjectFilterSwitched, this, [this](bool on) { FollowObjectFilter(on); });
+    connect(&rows, &JournalRowSource::RowsChanged, this, [this] { RepaintRows(); });
+    connect(&rows, &JournalRowSource::RowsReset, this, [this] { ResetRows(m_rows.Count()); });
+    connect(&rows, &JournalRowSource::ObjectFilterSwitched, this, [this](bool on) { FollowObjectFilter(on); });
 }
 
 QVariant JournalGridModel::data(const QModelIndex& index, int role) const
 {
-    const CJournalElement* row = itemAtRow(index);
     const bool isCellRole = role == Qt::DisplayRole || role == Qt::BackgroundRole || role == Qt::ForegroundRole;
-    if (!row || !isCellRole || !m_state.m_bDataLoaded)
+    const auto row = isCellRole && m_state.m_bDataLoaded ? itemAtRow(index) : std::nullopt;
+    if (!row)
         return {};
 
     const auto column = static_cast<JournalColumn>(index.column());
@@ -77,14 +77,14 @@ QVariant JournalGridModel::data(const QModelIndex& index, int role) const
     return color.isValid() ? QVariant(color) : QVariant();
 }
 
-const CJournalElement* JournalGridModel::itemAtRow(const QModelIndex& index) const
+std::optional<CJournalElement> JournalGridModel::itemAtRow(const QModelIndex& index) const
 {
-    return index.isValid() ? m_rows.ItemAtRow(index.row()) : nullptr;
+    return index.isValid() ? m_rows.ElementAtRow(index.row()) : std::nullopt;
 }
 
 void JournalGridModel::SwitchObjectFilter(const QModelIndex& index)
 {
-    const CJournalElement* row = itemAtRow(index);
+    const auto row = itemAtRow(index);
     const s_GridObjectFilter filter = m_rows.Filter();
     if (row && index.column() != kJournalObject)
         return;
@@ -152,7 +152,7 @@ void CWatcherGridModel::itemActivated(const QModelIndex& index, ActivationReason
 
 void CWatcherGridModel::ShowRow(qint64 id)
 {
-    const auto row = m_rows.FindRowById(id);
+    const auto row = m_processor.Context().journal.Rows().FindRowById(id);
     if (!row || !view())
         return;
     // The new alarm must be on the screen, wherever the cursor was.
@@ -170,7 +170,7 @@ CWatcherBottomModel::CWatcherBottomModel(MessageProcessor& processor, QObject* p
 
 void CWatcherBottomModel::itemActivated(const QModelIndex& index, ActivationReason reason)
 {
-    const CJournalElement* row = itemAtRow(index);
+    const auto row = itemAtRow(index);
     const auto address = row ? std::optional(row->address) : std::nullopt;
     if (reason == ActivationReason::LeftDoubleClick)
         return SwitchMainFilter(address);
@@ -196,7 +196,7 @@ void CWatcherBottomModel::SwitchMainFilter(std::optional<s_ObjAddr> address)
     journal.safe_LoadNewWatcherMessagesFromBase();
 }
 
-CSavedLogGridModel::CSavedLogGridModel(JournalRowArray& rows, const StationState& state, const ReferenceData& data,
+CSavedLogGridModel::CSavedLogGridModel(JournalRowSource& rows, const StationState& state, const ReferenceData& data,
                                        QObject* parent)
     : JournalGridModel(rows, state, data, Detail::Full, parent)
 {

@@ -4,12 +4,12 @@
 
 #include "common/obj_addr.h"
 #include "station/console/journal/newest_first_model.h"
+#include "station/events/journal/journal_element.h"
 
-class JournalRowArray;
+class JournalRowSource;
 class MessageProcessor;
 class ReferenceData;
 class StationState;
-struct CJournalElement;
 
 /// The thirteen cells of a journal row.
 class JournalGridModel : public NewestFirstModel {
@@ -17,8 +17,7 @@ class JournalGridModel : public NewestFirstModel {
 
 public:
     QVariant data(const QModelIndex& index, int role) const override;
-    /// Null for an index without a row. Good until the rows next change.
-    const CJournalElement* itemAtRow(const QModelIndex& index) const;
+    std::optional<CJournalElement> itemAtRow(const QModelIndex& index) const;
 
 signals:
     /// The operator pressed a row: show the object's description and put the lamp cursor on it.
@@ -30,14 +29,14 @@ protected:
     /// The bottom table fills only the columns that say when, where and what.
     enum class Detail { Full, Brief };
 
-    JournalGridModel(JournalRowArray& rows, const StationState& state, const ReferenceData& data, Detail detail,
+    JournalGridModel(JournalRowSource& rows, const StationState& state, const ReferenceData& data, Detail detail,
                      QObject* parent);
 
     /// A double click on an object switches the object filter; one below the rows turns it off.
     void SwitchObjectFilter(const QModelIndex& index);
     QPoint MenuPoint(const QModelIndex& index) const;
 
-    JournalRowArray& m_rows;
+    JournalRowSource& m_rows;
     const StationState& m_state;
     const ReferenceData& m_data;
 
@@ -85,7 +84,7 @@ private:
 /// A journal that was read from a file. The rows must outlive the model.
 class CSavedLogGridModel : public JournalGridModel {
 public:
-    CSavedLogGridModel(JournalRowArray& rows, const StationState& state, const ReferenceData& data,
+    CSavedLogGridModel(JournalRowSource& rows, const StationState& state, const ReferenceData& data,
                        QObject* parent = nullptr);
 
     void itemActivated(const QModelIndex& index, ActivationReason reason) override;

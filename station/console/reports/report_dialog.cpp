@@ -46,6 +46,7 @@ CFlexReportNewDialog::CFlexReportNewDialog(QWidget* parent, ReportSettings& sett
 
 void CFlexReportNewDialog::done(int result)
 {
+    m_closed.request_stop();
     ControlsToContent();
     FormDialog::done(result);
 }
@@ -167,11 +168,24 @@ QLayout* CFlexReportNewDialog::AddColumnFlags(const QString& name, s_RepColsList
 
 QPushButton* CFlexReportNewDialog::MakeReportButton(const QString& name, const QString& caption, ReportKind kind)
 {
-    return MakeButton(name, caption, [this, kind] {
-        setCursor(Qt::WaitCursor);
-        WithContent([&] { FlexReport_Run(kind, m_settings, m_sources); });
-        unsetCursor();
-    });
+    return m_reportButtons.emplace_back(MakeButton(name, caption, [this, kind] { RunReport(kind); }));
+}
+
+void CFlexReportNewDialog::RunReport(ReportKind kind)
+{
+    ControlsToContent();
+    ContentToControls();
+    QWidget* focused = focusWidget();
+    for (QPushButton* button : m_reportButtons)
+        button->setEnabled(false);
+    setCursor(Qt::BusyCursor);
+    // A copy, because the operator may already set up the next report.
+    FlexReport_Run(kind, ReportSettings(m_settings), m_sources, m_closed.get_token());
+    unsetCursor();
+    for (QPushButton* button : m_reportButtons)
+        button->setEnabled(true);
+    if (focused)
+        focused->setFocus();
 }
 
 void CFlexReportNewDialog::ContentToControls()
@@ -211,7 +225,7 @@ void CFlexReportNewDialog::WithContent(const std::function<void()>& action)
     ContentToControls();
 }
 
-void ReportLauncher::FlexReport_RunDialog(QWidget* parent, const JournalRowArray& rows)
+void ReportLauncher::FlexReport_RunDialog(QWidget* parent, const JournalRowSource& rows)
 {
     if (m_open)
         return;

@@ -6,6 +6,7 @@
 class ReportPeriodPanel;
 
 /// Sets up and starts the reports. The settings are stored before every action and however the window is closed.
+/// Closing it breaks off a report that is under way.
 class CFlexReportNewDialog : public FormDialog {
     Q_OBJECT
 
@@ -31,6 +32,7 @@ private:
     QLayout* AddColumnFlags(const QString& name, s_RepColsList& columns);
 
     QPushButton* MakeReportButton(const QString& name, const QString& caption, ReportKind kind);
+    void RunReport(ReportKind kind);
 
     void ContentToControls();
     void ControlsToContent();
@@ -39,7 +41,9 @@ private:
 
     ReportSettings& m_settings;
     const ReportSources m_sources;
+    std::stop_source m_closed;
 
+    std::vector<QPushButton*> m_reportButtons;
     std::vector<std::pair<QCheckBox*, bool*>> m_flags;
     std::vector<std::pair<NumberField*, quint8*>> m_numbers;
     QRadioButton* m_html = MakeRadio("html", "HTML");
@@ -56,7 +60,7 @@ public:
     ReportLauncher(StationState& state, const ReferenceData& data) : m_state(state), m_data(data) {}
 
     /// Runs the window modally over the rows of a journal grid. Does nothing while it is open already.
-    void FlexReport_RunDialog(QWidget* parent, const JournalRowArray& rows);
+    void FlexReport_RunDialog(QWidget* parent, const JournalRowSource& rows);
 
 private:
     StationState& m_state;

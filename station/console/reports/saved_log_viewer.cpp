@@ -8,8 +8,6 @@
 #include "station/resources/icons.h"
 #include "station/widgets/window_layout.h"
 
-#include <QCoreApplication>
-
 namespace {
 
 constexpr auto kPlacementKey = R"(SLVD\WPM)";
@@ -46,8 +44,7 @@ CSavedLogViewDialog::CSavedLogViewDialog(QWidget* parent, const StationState& st
         m_model->FitColumns();
     if (!RestoreWindowPlacement(kPlacementKey, *this))
         resize(kFirstSize);
-    connect(&m_rows, &JournalRowArray::RowsAdded, this, &CSavedLogViewDialog::OnRowsAdded);
-    connect(&m_rows, &JournalRowArray::RowsReset, this, &CSavedLogViewDialog::ShowCaption);
+    connect(&m_rows, &JournalRowSource::RowsReset, this, &CSavedLogViewDialog::ShowCaption);
     ShowCaption();
 }
 
@@ -60,7 +57,7 @@ CSavedLogViewDialog::~CSavedLogViewDialog()
 
 void CSavedLogViewDialog::done(int result)
 {
-    m_closed = true;
+    m_closed.request_stop();
     for (QDialog* dialog : findChildren<QDialog*>())
         dialog->reject();
     FormDialog::done(result);
@@ -75,7 +72,7 @@ QPushButton* CSavedLogViewDialog::MakeWaitingButton(const QString& name, const Q
         m_inCommand = true;
         command();
         m_inCommand = false;
-        if (m_closed)
+        if (m_closed.stop_requested())
             deleteLater();
     });
 }
@@ -88,7 +85,7 @@ void CSavedLogViewDialog::OnLoad()
         return;
     setCursor(Qt::WaitCursor);
     m_commands->setEnabled(false);
-    LoadSavedJournal(*path, m_rows, m_ui);
+    LoadSavedJournal(*path, m_rows, m_ui, m_closed.get_token());
     m_commands->setEnabled(true);
     unsetCursor();
     m_grid->setTopRow(0);
@@ -99,13 +96,6 @@ void CSavedLogViewDialog::OnSortByObject()
 {
     m_rows.SetFilterObject({static_cast<quint16>(m_number->Clamped()), static_cast<quint8>(m_partition->Clamped())},
                            true);
-}
-
-void CSavedLogViewDialog::OnRowsAdded()
-{
-    ShowCaption();
-    // A large file comes in portions, and neither alarms nor their acknowledgement can wait for the last one.
-    QCoreApplication::processEvents();
 }
 
 void CSavedLogViewDialog::ShowCaption()

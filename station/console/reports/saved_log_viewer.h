@@ -1,7 +1,9 @@
 #pragma once
 
-#include "station/events/journal/journal_arrays.h"
+#include "station/events/archive/saved_log_array.h"
 #include "station/widgets/form_dialog.h"
+
+#include <stop_token>
 
 class CSavedLogGridModel;
 class OperatorInterface;
@@ -27,14 +29,13 @@ private:
     QPushButton* MakeWaitingButton(const QString& name, const QString& caption, std::function<void()> command);
     void OnLoad();
     void OnSortByObject();
-    void OnRowsAdded();
     void ShowCaption();
 
     const StationState& m_state;
     OperatorInterface& m_ui;
     CSavedLogArray m_rows;
     bool m_inCommand = false;
-    bool m_closed = false;
+    std::stop_source m_closed;
 
     QWidget* m_commands = new QWidget;
     NumberField* m_number = new NumberField("number", 0, 65535);

@@ -1,5 +1,6 @@
 #include "station/editors/journals/joining_dialog.h"
 
+#include "common/threads/event_wait.h"
 #include "station/editors/journals/saved_journal_choice.h"
 #include "station/events/archive/journal_joining.h"
 #include "station/widgets/prompts.h"
@@ -20,14 +21,18 @@ CJournalsJoiningDialog::CJournalsJoiningDialog(QWidget* parent, quint8 workstati
     m_join->setEnabled(false);
     connect(m_moveSources, &QCheckBox::toggled, m_processedFolder, &QWidget::setEnabled);
 
-    Add(MakeGroup("Выбранные для сляния файлы",
-                  InColumn({InRow({m_folder, MakeButton("open", "открыть", [this] { OnChooseFiles(); })}), m_files})),
-        1);
+    Add(MakeGroup("Выбранные для сляния файлы", InColumn({InRow({m_folder, m_open}), m_files})), 1);
     Add("Все файлы, в таком порядке, как они расположены в окне выше, объединить в файл, имя которого:");
     Add(FormRows({{"папка", m_targetFolder}, {"файл", m_targetName}}));
     Add(m_moveSources);
     Add(m_processedFolder);
     Add(InRow({Stretch{}, m_join, MakeButton("cancel", "Закрыть", [this] { reject(); })}));
+}
+
+void CJournalsJoiningDialog::done(int result)
+{
+    m_closed.request_stop();
+    FormDialog::done(result);
 }
 
 void CJournalsJoiningDialog::OnChooseFiles()
@@ -46,11 +51,16 @@ void CJournalsJoiningDialog::OnChooseFiles()
 void CJournalsJoiningDialog::OnJoin()
 {
     m_join->setEnabled(false);
+    m_open->setEnabled(false);
     setCursor(Qt::WaitCursor);
-    const Result<JoinedJournal> joined = JoinJournals(
-        {m_folder->text(), m_names, m_targetFolder->text(), m_processedFolder->text(), m_moveSources->isChecked()},
-        m_workstation);
+    const JournalJoin join{m_folder->text(), m_names, m_targetFolder->text(), m_processedFolder->text(),
+                           m_moveSources->isChecked()};
+    Result<JoinedJournal> joined = Failure{};
+    RunBesideEventLoop([&] { joined = JoinJournals(join, m_workstation, m_closed.get_token()); });
     unsetCursor();
+    m_open->setEnabled(true);
+    if (m_closed.stop_requested())
+        return;
     if (!joined) {
         // Nothing was moved, so the operator may name another folder and try again.
         m_join->setEnabled(true);

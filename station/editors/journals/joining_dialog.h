@@ -2,6 +2,8 @@
 
 #include "station/widgets/form_dialog.h"
 
+#include <stop_token>
+
 class QTreeWidget;
 struct JournalJoin;
 
@@ -13,6 +15,9 @@ public:
     /// The new file is marked as written by `workstation`.
     CJournalsJoiningDialog(QWidget* parent, quint8 workstation);
 
+    /// Breaks off a join that is under way.
+    void done(int result) override;
+
 private:
     void OnChooseFiles();
     void OnJoin();
@@ -20,8 +25,10 @@ private:
 
     const quint8 m_workstation;
     QStringList m_names;
+    std::stop_source m_closed;
 
     QLineEdit* m_folder = MakeEdit("folder");
+    QPushButton* m_open = MakeButton("open", "открыть", [this] { OnChooseFiles(); });
     QTreeWidget* m_files;
     QLineEdit* m_targetFolder = MakeEdit("targetFolder");
     QLineEdit* m_targetName = MakeEdit("targetName");

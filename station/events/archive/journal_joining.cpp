@@ -47,17 +47,12 @@ Result<QString> TargetName(std::vector<Source> sources)
     return SavedJournalName(*first, *last);
 }
 
-bool Append(SavedJournalWriter& target, const Source& source)
+bool Append(SavedJournalWriter& target, const Source& source, const std::stop_token& stop)
 {
     SavedJournalReader file;
-    if (!file.Open(source.path))
-        return false;
-    for (quint32 index = 0; index < source.count; ++index) {
-        const Result<QByteArray> record = file.Record(index);
-        if (!record || !target.Add(*record))
-            return false;
-    }
-    return true;
+    return file.Open(source.path) && file.ReadRecords(source.count, [&](const QByteArray& records) {
+        return !stop.stop_requested() && target.Add(records);
+    });
 }
 
 /// Returns the names of those that stayed.
@@ -95,7 +90,7 @@ Result<QString> JoinedJournalName(const JournalJoin& join)
     return TargetName(SoundSources(join));
 }
 
-Result<JoinedJournal> JoinJournals(const JournalJoin& join, quint8 workstation)
+Result<JoinedJournal> JoinJournals(const JournalJoin& join, quint8 workstation, const std::stop_token& stop)
 {
     const std::vector<Source> sources = SoundSources(join);
     const Result<QString> name = TargetName(sources);
@@ -105,7 +100,8 @@ Result<JoinedJournal> JoinJournals(const JournalJoin& join, quint8 workstation)
     SavedJournalWriter target;
     const bool written =
         platform::MakeFolders(join.targetFolder) && target.Create(join.targetFolder, *name, workstation) &&
-        std::ranges::all_of(sources, [&](const Source& source) { return Append(target, source); }) && target.Complete();
+        std::ranges::all_of(sources, [&](const Source& source) { return Append(target, source, stop); }) &&
+        target.Complete();
     if (!written)
         return Failure{"Не удалось создать файл"};
     target.Keep();

@@ -4,6 +4,8 @@
 
 #include <QStringList>
 
+#include <stop_token>
+
 /// Saved journals of one folder that are to become one file. Their records are neither sorted nor compared; a file
 /// that is incomplete, or whose length does not match its header, is left out and left where it is.
 struct JournalJoin {
@@ -27,5 +29,6 @@ struct JoinedJournal {
 
 /// From the times of the first and the last record.
 Result<QString> JoinedJournalName(const JournalJoin& join);
-/// Replaces no file, and moves nothing before the target is on the disk.
-Result<JoinedJournal> JoinJournals(const JournalJoin& join, quint8 workstation);
+/// Replaces no file, and moves nothing before the target is on the disk. It blocks for as long as the files take; a
+/// `stop` that comes while they are copied makes it fail, with nothing changed.
+Result<JoinedJournal> JoinJournals(const JournalJoin& join, quint8 workstation, const std::stop_token& stop = {});

@@ -6,6 +6,7 @@
 namespace {
 
 constexpr int kTimeSize = 7;
+constexpr int kAddressOffset = 11;
 constexpr quint32 kRegionCharacters = 0x00FFFFFF;
 constexpr quint8 kArmedFlag = 0x01;
 enum TimeFlag : quint8 { kFromReceiver = 0x01, kNoDeviceTime = 0x02, kOldDeviceTime = 0x04 };
@@ -99,6 +100,12 @@ CJournalElement JournalElementFromRecord(const QByteArray& record)
 
     element.ConvertOldQuitFlags();
     return element;
+}
+
+s_ObjAddr JournalRecordAddress(ByteReader& records, int index)
+{
+    records.Seek(qint64{index} * kJournalRecordSize + kAddressOffset);
+    return {records.U16(), records.U8()};
 }
 
 QByteArray FitJournalRecord(const QByteArray& record)

@@ -4,6 +4,8 @@
 
 #include <QByteArray>
 
+class ByteReader;
+
 /// The size of a journal row in the files that this version writes.
 constexpr int kJournalRecordSize = 72;
 
@@ -11,6 +13,8 @@ constexpr int kJournalRecordSize = 72;
 QByteArray JournalElementToRecord(const CJournalElement& element);
 /// From a record of `kJournalRecordSize` bytes. The acknowledgement flags of old files become a reason.
 CJournalElement JournalElementFromRecord(const QByteArray& record);
+/// Of one record among many, without the cost of reading the rest of it.
+s_ObjAddr JournalRecordAddress(ByteReader& records, int index);
 
 /// A record of another version, cut or filled up with the values of an empty row.
 QByteArray FitJournalRecord(const QByteArray& record);

@@ -12,6 +12,7 @@ constexpr int kHeaderSize = 32;
 constexpr int kMarkSize = 3;
 constexpr int kCountOffset = 8;
 constexpr char kCompleteMark[] = "UUU";
+constexpr qint64 kRecordsAtOnce = 10000;
 
 Failure FailureOf(const QFile& file)
 {
@@ -51,10 +52,10 @@ Status SavedJournalWriter::Create(const QString& folder, const QString& name, qu
         ByteWriter().Fill(kMarkSize).U8(workstation).U32(kJournalRecordSize).U32(0).PadTo(kHeaderSize, ' ').Data());
 }
 
-Status SavedJournalWriter::Add(const QByteArray& record)
+Status SavedJournalWriter::Add(const QByteArray& records)
 {
-    ++m_count;
-    return Write(record);
+    m_count += records.size() / kJournalRecordSize;
+    return Write(records);
 }
 
 Status SavedJournalWriter::Complete()
@@ -100,14 +101,27 @@ qint64 SavedJournalReader::RecordsPresent() const
     return (m_file.size() - kHeaderSize) / m_recordSize;
 }
 
-Result<QByteArray> SavedJournalReader::Record(quint32 index)
+bool SavedJournalReader::ReadRecords(quint32 count, const std::function<bool(const QByteArray&)>& take)
 {
-    const qint64 position = kHeaderSize + qint64{index} * m_recordSize;
-    const qint64 size = std::min<qint64>(m_recordSize, kJournalRecordSize);
+    // The records of other versions are fitted one by one.
+    const qint64 step = m_recordSize == kJournalRecordSize ? kRecordsAtOnce : 1;
+    for (qint64 first = 0; first < count; first += step) {
+        const Result<QByteArray> records = Records(first, std::min(step, count - first));
+        if (!records || !take(*records))
+            return false;
+    }
+    return true;
+}
+
+/// `count` is 1 unless the file's records are of the present size.
+Result<QByteArray> SavedJournalReader::Records(qint64 first, qint64 count)
+{
+    const qint64 position = kHeaderSize + first * m_recordSize;
+    const qint64 size = count * std::min<qint64>(m_recordSize, kJournalRecordSize);
     if (m_file.pos() != position && !m_file.seek(position))
         return FailureOf(m_file);
-    const QByteArray record = m_file.read(size);
-    if (record.size() != size)
+    const QByteArray records = m_file.read(size);
+    if (records.size() != size)
         return Failure{m_file.fileName() + ": не удалось прочитать запись"};
-    return FitJournalRecord(record);
+    return m_recordSize == kJournalRecordSize ? records : FitJournalRecord(records);
 }

@@ -4,6 +4,8 @@
 
 #include <QFile>
 
+#include <functional>
+
 struct CJournalElement;
 
 // A saved journal (*.ws) is a header of 32 bytes and the records of journal_record.h.
@@ -23,7 +25,8 @@ public:
 
     /// The folder must exist.
     Status Create(const QString& folder, const QString& name, quint8 workstation);
-    Status Add(const QByteArray& record);
+    /// One record or several.
+    Status Add(const QByteArray& records);
     /// Marks the file as complete. It is on the disk when this returns.
     Status Complete();
     void Keep() { m_removeAtEnd = false; }
@@ -48,16 +51,19 @@ public:
 
     /// False when its writing was interrupted.
     bool IsMarkedComplete() const { return m_complete; }
-    quint32 RecordSize() const { return m_recordSize; }
     /// As the header claims.
     quint32 Count() const { return m_count; }
     /// As the length of the file allows.
     qint64 RecordsPresent() const;
 
-    /// In the present record size. Fast when read in order.
-    Result<QByteArray> Record(quint32 index);
+    // Both give the records in the present size.
+    Result<QByteArray> Record(quint32 index) { return Records(index, 1); }
+    /// Hands over the first `count` records, many at a time. False when they cannot be read or `take` returns false.
+    bool ReadRecords(quint32 count, const std::function<bool(const QByteArray&)>& take);
 
 private:
+    Result<QByteArray> Records(qint64 first, qint64 count);
+
     QFile m_file;
     bool m_complete = false;
     quint32 m_recordSize = 0;

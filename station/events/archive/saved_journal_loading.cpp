@@ -1,49 +1,45 @@
 #include "station/events/archive/saved_journal_loading.h"
 
 #include "common/text/format_text.h"
+#include "common/threads/event_wait.h"
 #include "station/core/operator_interface.h"
 #include "station/events/archive/journal_record.h"
 #include "station/events/archive/saved_journal_file.h"
-#include "station/events/journal/journal_arrays.h"
+#include "station/events/archive/saved_log_array.h"
 
 #include <QFileInfo>
 
 namespace {
 
-constexpr auto kFailed = "Загрузка не удалась";
-
-/// Rows are handed over in portions, so that a large file is not in memory twice.
-constexpr std::size_t kPortion = 50000;
-
-bool ReadRows(SavedJournalReader& file, quint32 count, CSavedLogArray& rows)
+std::optional<QByteArray> ReadRecords(SavedJournalReader& file, int count, const std::stop_token& stop)
 {
-    std::vector<CJournalElement> portion;
-    for (quint32 index = 0; index < count; ++index) {
-        const Result<QByteArray> record = file.Record(index);
-        if (!record)
-            return false;
-        portion.emplace_back(JournalElementFromRecord(*record)).id = index;
-        if (portion.size() == kPortion || index + 1 == count)
-            rows.AddItems(std::exchange(portion, {}));
+    QByteArray records;
+    try {
+        records.reserve(count * kJournalRecordSize);
+    } catch (const std::bad_alloc&) {
+        return std::nullopt;
     }
-    return true;
+    const bool read = file.ReadRecords(count, [&](const QByteArray& more) {
+        records += more;
+        return !stop.stop_requested();
+    });
+    return read ? std::optional(records) : std::nullopt;
 }
 
 } // namespace
 
-bool LoadSavedJournal(const QString& path, CSavedLogArray& rows, OperatorInterface& operatorInterface)
+bool LoadSavedJournal(const QString& path, CSavedLogArray& rows, OperatorInterface& operatorInterface,
+                      const std::stop_token& stop)
 {
     const auto tell = [&](const QString& text) { operatorInterface.Ask({.text = text, .choices = Choices::Ok}); };
     const auto fail = [&] {
-        rows.Clear();
-        tell(kFailed);
+        if (!stop.stop_requested())
+            tell("Загрузка не удалась");
         return false;
     };
 
-    if (!QFileInfo(path).isReadable()) {
-        tell(kFailed);
-        return false;
-    }
+    if (!QFileInfo(path).isReadable())
+        return fail();
     rows.Clear();
     rows.SetFilter({});
     SavedJournalReader file;
@@ -63,8 +59,13 @@ bool LoadSavedJournal(const QString& path, CSavedLogArray& rows, OperatorInterfa
     if (count > file.RecordsPresent())
         return fail();
 
-    const qint64 limit = static_cast<qint64>(rows.MaxCount());
+    const qint64 limit = rows.MaxCount();
     if (count > limit)
         tell(FormatText("Количество записей в файле больше %d.\r\nБудут загружены не все записи", limit));
-    return ReadRows(file, static_cast<quint32>(std::min(count, limit)), rows) || fail();
+    std::optional<QByteArray> records;
+    RunBesideEventLoop([&] { records = ReadRecords(file, static_cast<int>(std::min(count, limit)), stop); });
+    if (!records)
+        return fail();
+    rows.SetRecords(std::move(*records));
+    return true;
 }

@@ -45,23 +45,6 @@ void JournalRowArray::SetMaxCount(std::size_t count)
         emit RowsAdded(0, dropped);
 }
 
-void JournalRowArray::SetFilter(const s_GridObjectFilter& filter)
-{
-    if (filter == m_filter)
-        return;
-    const bool objectFilterSwitched = filter.objectOn != m_filter.objectOn;
-    m_filter = filter;
-    ApplyFilter();
-    emit RowsReset();
-    if (objectFilterSwitched)
-        emit ObjectFilterSwitched(m_filter.objectOn);
-}
-
-void JournalRowArray::SetFilterObject(s_ObjAddr address, bool on)
-{
-    SetFilter({address, on, m_filter.workstationOn});
-}
-
 void JournalRowArray::Refilter()
 {
     const auto shownBefore = std::exchange(m_shown, {});
@@ -102,9 +85,26 @@ std::optional<qint64> JournalRowArray::LastItemId() const
     return m_all.empty() ? std::nullopt : std::optional(m_all.back()->id);
 }
 
+std::optional<CJournalElement> JournalRowArray::ElementAtRow(int row) const
+{
+    const CJournalElement* element = ItemAtRow(row);
+    return element ? std::optional(*element) : std::nullopt;
+}
+
+JournalSnapshot JournalRowArray::Snapshot(const AddressTest& isWanted) const
+{
+    std::vector<CJournalElement> rows;
+    for (auto row = m_shown.rbegin(); row != m_shown.rend(); ++row) {
+        if (isWanted((*row)->address))
+            rows.push_back(**row);
+    }
+    const auto count = static_cast<int>(rows.size());
+    return {count, [rows = std::move(rows)](int row) { return rows[row]; }};
+}
+
 void JournalRowArray::ShowIfPasses(CJournalElement& element)
 {
-    if (Admit(element) && (!m_filter.objectOn || element.address == m_filter.address))
+    if (Admit(element) && (!Filter().objectOn || element.address == Filter().address))
         m_shown.push_back(&element);
 }
 

@@ -1,10 +1,9 @@
 #pragma once
 
-#include "station/events/journal/journal_element.h"
+#include "station/events/journal/journal_row_source.h"
 #include "station/objects/reload/change_list.h"
 
 #include <QHash>
-#include <QObject>
 
 #include <deque>
 #include <functional>
@@ -13,19 +12,8 @@
 #include <set>
 #include <vector>
 
-struct s_GridObjectFilter {
-    s_ObjAddr address = {};
-    bool objectOn = false;      ///< Only the rows of `address`.
-    bool workstationOn = false; ///< Only the rows that this workstation serves.
-
-    bool operator==(const s_GridObjectFilter&) const = default;
-};
-
-/// Journal rows in memory, oldest first, of which a filter shows some. Grids show the newest at the top.
-/// The signals come after the change and count shown rows only.
-class JournalRowArray : public QObject {
-    Q_OBJECT
-
+/// Journal rows in memory, oldest first, of which a filter shows some.
+class JournalRowArray : public JournalRowSource {
 public:
     explicit JournalRowArray(std::size_t maxCount) : m_maxCount(maxCount) {}
 
@@ -39,15 +27,10 @@ public:
     /// Drops the oldest rows beyond it.
     void SetMaxCount(std::size_t count);
 
-    const s_GridObjectFilter& Filter() const { return m_filter; }
-    void SetFilter(const s_GridObjectFilter& filter);
-    void SetFilterObject(s_ObjAddr address, bool on);
-    bool ShowsOnly(s_ObjAddr address) const { return m_filter.objectOn && m_filter.address == address; }
     /// Applies the filter anew, after what it depends on has changed.
     void Refilter();
 
-    /// The rows that are shown.
-    int Count() const { return static_cast<int>(m_shown.size()); }
+    int Count() const override { return static_cast<int>(m_shown.size()); }
     int TotalCount() const { return static_cast<int>(m_all.size()); }
     /// From the oldest; null beyond the end. A pointer is good until the array next changes.
     const CJournalElement* ItemAt(int index, bool shownRows = true) const;
@@ -57,14 +40,8 @@ public:
     std::optional<int> FindRowById(qint64 id) const;
     std::optional<qint64> LastItemId() const;
 
-signals:
-    /// `added` rows appeared at the top of the grid, and then `dropped` rows left at its bottom.
-    void RowsAdded(int added, int dropped);
-    /// The same rows are shown, but some of their cells differ.
-    void RowsChanged();
-    void RowsReset();
-    /// Follows the reset. The grid shows the top while the filter is on, and goes back to its old place afterwards.
-    void ObjectFilterSwitched(bool on);
+    std::optional<CJournalElement> ElementAtRow(int row) const override;
+    JournalSnapshot Snapshot(const AddressTest& isWanted) const override;
 
 protected:
     /// Asked once for each row that comes in or is filtered anew; false hides it whatever the object filter says.
@@ -73,12 +50,11 @@ protected:
     virtual void Forget(const CJournalElement& /*element*/) {}
 
 private:
-    void ApplyFilter();
+    void ApplyFilter() override;
     void ShowIfPasses(CJournalElement& element);
     int Trim();
 
     std::size_t m_maxCount;
-    s_GridObjectFilter m_filter;
     std::deque<std::unique_ptr<CJournalElement>> m_all;
     std::deque<const CJournalElement*> m_shown;
 };
@@ -120,10 +96,4 @@ private:
 class CWatcherBottomGridArray : public JournalRowArray {
 public:
     CWatcherBottomGridArray() : JournalRowArray(1000) {}
-};
-
-/// A journal that was read from a file.
-class CSavedLogArray : public JournalRowArray {
-public:
-    CSavedLogArray() : JournalRowArray(10'000'000) {}
 };

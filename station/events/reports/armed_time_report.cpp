@@ -1,11 +1,11 @@
 #include "common/text/format_text.h"
-#include "station/events/journal/journal_arrays.h"
 #include "station/events/reports/report_bodies.h"
+#include "station/events/reports/report_reader.h"
 #include "station/events/reports/report_writer.h"
 
 namespace {
 
-using Elements = std::vector<const CJournalElement*>;
+using Elements = std::vector<CJournalElement>;
 
 /// One stretch of time under protection.
 struct s_ArmedTimeRow {
@@ -20,25 +20,23 @@ struct s_ArmedTimeRow {
 };
 
 struct ObjectHistory {
-    Elements inPeriod;                       ///< Oldest first.
-    const CJournalElement* before = nullptr; ///< The last row before the period.
+    Elements inPeriod;                     ///< Oldest first.
+    std::optional<CJournalElement> before; ///< The last row before the period.
 };
 
-ObjectHistory Collect(const JournalRowArray& rows, s_ObjAddr address, const s_RepPeriod& period)
+ObjectHistory Collect(ReportReader& reader, s_ObjAddr address, const s_RepPeriod& period)
 {
     ObjectHistory history;
     bool leftPeriod = false;
-    for (int row = 0; row < rows.Count(); ++row) {
-        const CJournalElement* element = rows.ItemAtRow(row);
-        if (element->address != address)
-            continue;
-        if (element->time < period.m_dtBegin && (!history.before || element->time > history.before->time))
+    const auto take = [&](const CJournalElement& element) {
+        if (element.time < period.m_dtBegin && (!history.before || element.time > history.before->time))
             history.before = element;
-        if (!period.Admits(element->time))
+        if (!period.Admits(element.time))
             leftPeriod = !history.inPeriod.empty();
         else if (!leftPeriod)
             history.inPeriod.push_back(element);
-    }
+    };
+    reader.ForEachElement([address](s_ObjAddr other) { return other == address; }, take);
     std::ranges::sort(history.inPeriod, {}, &CJournalElement::id);
     return history;
 }
@@ -57,20 +55,20 @@ QString BoundaryLine(const CJournalElement& element)
 
 void AddIntervals(std::vector<s_ArmedTimeRow>& spans, const Elements& elements)
 {
-    const auto isArmed = [](const CJournalElement* element) { return element->wasArmed; };
+    const auto isArmed = [](const CJournalElement& element) { return element.wasArmed; };
     const auto last = std::prev(elements.end());
     for (auto start = std::find_if(elements.begin(), last, isArmed); start != last;) {
         const auto end = std::find_if_not(start, last, isArmed);
-        spans.push_back({SecondsBetween((*start)->time, (*end)->time),
-                         "   ------\r\n" + BoundaryLine(**start) + BoundaryLine(**end) + "   "});
+        spans.push_back({SecondsBetween(start->time, end->time),
+                         "   ------\r\n" + BoundaryLine(*start) + BoundaryLine(*end) + "   "});
         start = std::find_if(end, last, isArmed);
     }
 }
 
 std::vector<s_ArmedTimeRow> ArmedSpans(const ObjectHistory& history, const s_RepPeriod& period)
 {
-    const CJournalElement& first = *history.inPeriod.front();
-    const CJournalElement& last = *history.inPeriod.back();
+    const CJournalElement& first = history.inPeriod.front();
+    const CJournalElement& last = history.inPeriod.back();
     // A row shows the state after its message, so the first one can only hint at what came before it.
     const bool armedAtBegin = history.before ? history.before->wasArmed : first.wasArmed;
 
@@ -92,14 +90,13 @@ QString BoundText(const QDateTime& bound)
 
 } // namespace
 
-Status FlexReport_WriteArmedTime(s_FlexReportWriter& writer, const ReportSettings& settings,
-                                 const JournalRowArray& rows)
+Status FlexReport_WriteArmedTime(s_FlexReportWriter& writer, const ReportSettings& settings, ReportReader& reader)
 {
     const s_ObjAddr address = settings.m_ObjNumbers.OnlyObject();
     if (address.IsNull())
         return Failure{"время охраны считается для одного объекта"};
     const s_RepPeriod& period = settings.m_Period;
-    const ObjectHistory history = Collect(rows, address, period);
+    const ObjectHistory history = Collect(reader, address, period);
     if (history.inPeriod.empty())
         return Failure{"в журнале нет сообщений объекта " + ObjAddrFormat(address, false)};
 

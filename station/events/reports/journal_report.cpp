@@ -1,7 +1,7 @@
 #include "station/database/station_state.h"
 #include "station/events/decoder/message_texts.h"
-#include "station/events/journal/journal_arrays.h"
 #include "station/events/reports/report_bodies.h"
+#include "station/events/reports/report_reader.h"
 #include "station/events/reports/report_writer.h"
 #include "station/events/reports/row_selection.h"
 #include "station/events/texts/event_texts.h"
@@ -57,16 +57,17 @@ TableRow JournalCells(const CJournalElement& element, const ReportSources& sourc
 } // namespace
 
 void FlexReport_WriteJournal(s_FlexReportWriter& writer, ReportKind kind, const ReportSettings& settings,
-                             const ReportSources& sources)
+                             ReportReader& reader)
 {
+    const ReportSources& sources = reader.Sources();
     // A spreadsheet would take "12/1" for a date.
     const ObjAddrStyle addressStyle{
         .separator = settings.m_nFileFormat == ReportFormat::Excel ? "\\" : "/", .panelText = true, .noNullText = true};
     ReportRowSelection selection(kind, settings, sources.data.m_Objects);
     writer.BeginTable(settings.m_ColsOBJmess);
-    for (int row = 0; row < sources.rows.Count(); ++row) {
-        const CJournalElement& element = *sources.rows.ItemAtRow(row);
-        if (selection.IsElementWanted(element))
-            writer.WriteColumns(JournalCells(element, sources, addressStyle));
-    }
+    reader.ForEachElement([&](s_ObjAddr address) { return selection.IsObjectWanted(address); },
+                          [&](const CJournalElement& element) {
+                              if (selection.IsElementWanted(element))
+                                  writer.WriteColumns(JournalCells(element, sources, addressStyle));
+                          });
 }

@@ -2,19 +2,17 @@
 
 #include "station/events/reports/reports.h"
 
+class ReportReader;
 class s_FlexReportWriter;
 
 // What each kind of report holds below its headings.
 
 /// The simple, the flexible and the operator report, newest row first.
 void FlexReport_WriteJournal(s_FlexReportWriter& writer, ReportKind kind, const ReportSettings& settings,
-                             const ReportSources& sources);
+                             ReportReader& reader);
 
 /// Fails unless the settings name one object and the journal has rows of it in the period.
-Status FlexReport_WriteArmedTime(s_FlexReportWriter& writer, const ReportSettings& settings,
-                                 const JournalRowArray& rows);
+Status FlexReport_WriteArmedTime(s_FlexReportWriter& writer, const ReportSettings& settings, ReportReader& reader);
 
-// These throw DatabaseError.
-void FlexReport_WriteSmsRows(s_FlexReportWriter& writer, const ReportSettings& settings, const ReportSources& sources);
-void FlexReport_WriteSmsCountRows(s_FlexReportWriter& writer, const ReportSettings& settings,
-                                  const ReportSources& sources);
+Status FlexReport_WriteSmsRows(s_FlexReportWriter& writer, const ReportSettings& settings, ReportReader& reader);
+Status FlexReport_WriteSmsCountRows(s_FlexReportWriter& writer, const ReportSettings& settings, ReportReader& reader);

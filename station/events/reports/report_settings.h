@@ -12,7 +12,7 @@
 enum class ReportKind { Simple = 1, Flexible, OperatorActions, ArmedTime, SentSms, SmsCount };
 
 /// The spreadsheet form is tab-separated text.
-enum class ReportFormat { None = 0, Html = 1, Excel = 2 };
+enum class ReportFormat { Html, Excel };
 
 /// Local times; both bounds belong to the period.
 struct s_RepPeriod {

@@ -46,8 +46,6 @@ s_FlexReportWriter::s_FlexReportWriter(ReportKind kind, const ReportSettings& se
 
 Status s_FlexReportWriter::Open()
 {
-    if (m_settings.m_nFileFormat == ReportFormat::None)
-        return Failure{"не выбран формат файла"};
     if (Status made = platform::MakeFolders(ReportsFolder()); !made)
         return made;
 

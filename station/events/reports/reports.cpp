@@ -3,13 +3,15 @@
 #include "platform/process.h"
 #include "station/database/station_state.h"
 #include "station/events/reports/report_bodies.h"
+#include "station/events/reports/report_reader.h"
 #include "station/events/reports/report_writer.h"
 #include "station/objects/reference_data.h"
 
-#include <QCoreApplication>
 #include <QDebug>
 
 namespace {
+
+constexpr auto kStopped = "отчёт прерван";
 
 bool ReadsDatabase(ReportKind kind)
 {
@@ -21,28 +23,29 @@ void LogFailure(const QString& reason)
     qWarning().noquote() << "A report failed:" << reason;
 }
 
-Status WriteBody(s_FlexReportWriter& writer, ReportKind kind, const ReportSettings& settings,
-                 const ReportSources& sources)
+Status WriteBody(s_FlexReportWriter& writer, ReportKind kind, const ReportSettings& settings, ReportReader& reader)
 {
     switch (kind) {
     case ReportKind::ArmedTime:
-        return FlexReport_WriteArmedTime(writer, settings, sources.rows);
+        return FlexReport_WriteArmedTime(writer, settings, reader);
     case ReportKind::SentSms:
-        return TryDatabase([&] { FlexReport_WriteSmsRows(writer, settings, sources); });
+        return FlexReport_WriteSmsRows(writer, settings, reader);
     case ReportKind::SmsCount:
-        return TryDatabase([&] { FlexReport_WriteSmsCountRows(writer, settings, sources); });
+        return FlexReport_WriteSmsCountRows(writer, settings, reader);
     default:
-        FlexReport_WriteJournal(writer, kind, settings, sources);
+        FlexReport_WriteJournal(writer, kind, settings, reader);
         return {};
     }
 }
 
-Result<QString> WriteOneFile(ReportKind kind, const ReportSettings& settings, const ReportSources& sources)
+Result<QString> WriteOneFile(ReportKind kind, const ReportSettings& settings, ReportReader& reader)
 {
-    s_FlexReportWriter writer(kind, settings, sources.data.m_Objects);
+    s_FlexReportWriter writer(kind, settings, reader.Sources().data.m_Objects);
     if (const Status opened = writer.Open(); !opened)
         return Failure{opened.Reason()};
-    const Status written = WriteBody(writer, kind, settings, sources);
+    const Status written = WriteBody(writer, kind, settings, reader);
+    if (reader.IsStopped())
+        return Failure{kStopped};
     const Status closed = writer.Close();
     if (!written || !closed)
         return Failure{written ? closed.Reason() : written.Reason()};
@@ -51,29 +54,34 @@ Result<QString> WriteOneFile(ReportKind kind, const ReportSettings& settings, co
 
 } // namespace
 
-Result<QString> FlexReport_Write(ReportKind kind, const ReportSettings& settings, const ReportSources& sources)
+Result<QString> FlexReport_Write(ReportKind kind, const ReportSettings& settings, const ReportSources& sources,
+                                 const std::stop_token& stop)
 {
     if (ReadsDatabase(kind) && !sources.state.m_db.IsOpen())
         return Failure{"нет соединения с базой"};
+    ReportReader reader(sources, stop);
     if (!settings.CanSplitPerObject(kind))
-        return WriteOneFile(kind, settings, sources);
+        return WriteOneFile(kind, settings, reader);
 
     ReportSettings ofOneObject = settings;
     for (const quint16 number : settings.m_ObjNumbers.ParseToSet()) {
         ofOneObject.m_ObjNumbers.SetOneAddr({number, settings.m_ObjNumbers.m_byRazdel});
-        if (const Result<QString> file = WriteOneFile(kind, ofOneObject, sources); !file)
+        const Result<QString> file = WriteOneFile(kind, ofOneObject, reader);
+        // Objects without rows give the event loop no turn, and there may be thousands of them.
+        reader.LetStationWork();
+        if (reader.IsStopped())
+            return Failure{kStopped};
+        if (!file)
             LogFailure(file.Reason());
-        // Thousands of files take minutes, and alarms must come in meanwhile.
-        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents);
     }
     return ReportsFolder();
 }
 
-bool FlexReport_Run(ReportKind kind, const ReportSettings& settings, const ReportSources& sources)
+void FlexReport_Run(ReportKind kind, const ReportSettings& settings, const ReportSources& sources,
+                    const std::stop_token& stop)
 {
-    const Result<QString> path = FlexReport_Write(kind, settings, sources);
+    const Result<QString> path = FlexReport_Write(kind, settings, sources, stop);
     const Status shown = path ? platform::OpenWithDefaultProgram(*path) : Failure{path.Reason()};
     if (!shown)
         LogFailure(shown.Reason());
-    return bool(shown);
 }

@@ -3,7 +3,9 @@
 #include "platform/result.h"
 #include "station/events/reports/report_settings.h"
 
-class JournalRowArray;
+#include <stop_token>
+
+class JournalRowSource;
 class ReferenceData;
 class StationState;
 
@@ -11,13 +13,15 @@ class StationState;
 struct ReportSources {
     StationState& state;
     const ReferenceData& data;
-    const JournalRowArray& rows; ///< The live journal or a saved one; only the rows that its grid shows are read.
+    const JournalRowSource& rows; ///< The live journal or a saved one; only the rows that its grid shows are read.
 };
 
 /// Writes the report into the reports folder and returns what is to be shown: its file or, with a file for each
-/// object, the folder; the event loop then runs between the files. One object's failure does not stop the others. A
-/// report that fails part-way keeps its beginning.
-Result<QString> FlexReport_Write(ReportKind kind, const ReportSettings& settings, const ReportSources& sources);
+/// object, the folder. One object's failure does not stop the others. A report that fails part-way keeps its beginning;
+/// one that is stopped leaves no file. The event loop runs meanwhile, and must leave `settings` alone.
+Result<QString> FlexReport_Write(ReportKind kind, const ReportSettings& settings, const ReportSources& sources,
+                                 const std::stop_token& stop = {});
 
 /// Writes the report and opens it in the desktop's program for it. A failure is only logged.
-bool FlexReport_Run(ReportKind kind, const ReportSettings& settings, const ReportSources& sources);
+void FlexReport_Run(ReportKind kind, const ReportSettings& settings, const ReportSources& sources,
+                    const std::stop_token& stop);

@@ -58,6 +58,13 @@ ReportRowSelection::ReportRowSelection(ReportKind kind, const ReportSettings& se
     m_lastDays = {true, now.addDays(-settings.m_bySimpleDays).addMSecs(-now.time().msec()), now};
 }
 
+bool ReportRowSelection::IsObjectWanted(s_ObjAddr address) const
+{
+    const s_RepObjNumbers& filter = m_settings.m_ObjNumbers;
+    return m_kind == ReportKind::Simple || !filter.m_bUse ||
+           (address.RAZDEL == filter.m_byRazdel && m_numbers.contains(address.NOMER));
+}
+
 bool ReportRowSelection::IsElementWanted(const CJournalElement& element)
 {
     if (m_kind == ReportKind::Simple)
@@ -73,9 +80,6 @@ bool ReportRowSelection::IsElementWanted(const CJournalElement& element)
 
 bool ReportRowSelection::IsInScope(const CJournalElement& element, const CObjectCondition* object) const
 {
-    const s_RepObjNumbers& filter = m_settings.m_ObjNumbers;
-    if (filter.m_bUse && (element.address.RAZDEL != filter.m_byRazdel || !m_numbers.contains(element.address.NOMER)))
-        return false;
     if (object && object->bObjectIsIgnored && !m_settings.m_bAllowOffedObjects)
         return false;
     return m_settings.m_Period.Admits(element.time);

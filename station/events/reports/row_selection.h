@@ -13,6 +13,8 @@ class ReportRowSelection {
 public:
     ReportRowSelection(ReportKind kind, const ReportSettings& settings, const CZV3ObjectsList& objects);
 
+    bool IsObjectWanted(s_ObjAddr address) const;
+    /// For a row of a wanted object.
     bool IsElementWanted(const CJournalElement& element);
 
 private:

@@ -3,8 +3,8 @@
 #include "station/core/records/send_status.h"
 #include "station/core/text/text_helpers.h"
 #include "station/core/time_key.h"
-#include "station/database/station_state.h"
 #include "station/events/reports/report_bodies.h"
+#include "station/events/reports/report_reader.h"
 #include "station/events/reports/report_writer.h"
 #include "station/objects/reference_data.h"
 
@@ -28,14 +28,15 @@ public:
             RequirePeriod(settings.m_Period);
     }
 
-    void ForEach(Database& db, const QString& columns, const QString& ending,
-                 const std::function<void(const Row&)>& visit) const
+    Status ForEach(ReportReader& reader, const QString& columns, const QString& ending,
+                   const std::function<void(const Row&)>& visit) const
     {
-        db.ForEach("select " + columns + " from SMSHTTPSERV where " + m_condition + ' ' + ending, m_values,
-                   [&](const Row& row) {
-                       if (m_numbers.empty() || m_numbers.contains(static_cast<quint16>(row.Int("NOMER"))))
-                           visit(row);
-                   });
+        return reader.ForEachRow("select " + columns + " from SMSHTTPSERV where " + m_condition + ' ' + ending,
+                                 m_values, [&](const Row& row) {
+                                     if (m_numbers.empty() ||
+                                         m_numbers.contains(static_cast<quint16>(row.Int("NOMER"))))
+                                         visit(row);
+                                 });
     }
 
 private:
@@ -77,42 +78,43 @@ QString MinuteText(TimeKey utc)
 
 } // namespace
 
-void FlexReport_WriteSmsRows(s_FlexReportWriter& writer, const ReportSettings& settings, const ReportSources& sources)
+Status FlexReport_WriteSmsRows(s_FlexReportWriter& writer, const ReportSettings& settings, ReportReader& reader)
 {
+    const ReferenceData& data = reader.Sources().data;
     const auto writeRow = [&](const Row& row) {
         const QDateTime created = TimeKeyToLocalVariantTime(row.Int64("CREATED_DATETIME_UTC"));
         writer.WriteColumns({
             {row.Text("UID")},
             {created.isValid() ? created.toString("yyyy.MM.dd") : "?"},
             {created.isValid() ? created.toString("HH:mm:ss") : "?"},
-            {ObjectText(row, sources.data.m_Objects)},
+            {ObjectText(row, data.m_Objects)},
             {row.Text("MESSTEXT")},
             {m_a_SmsHttp_StatusText(row.Int("STATUS"))},
-            {m_a_SendWays_GetDisplayNameByGuid(sources.data.m_a_SendWays, GuidFromText(row.Text("SENDWAYGUID")))},
+            {m_a_SendWays_GetDisplayNameByGuid(data.m_a_SendWays, GuidFromText(row.Text("SENDWAYGUID")))},
             {row.Text("DEVICEANSWER")},
         });
     };
     writer.BeginTable(settings.m_ColsForSMS);
-    SmsSelection(settings).ForEach(
-        sources.state.m_db, "UID, NOMER, RAZDEL, CREATED_DATETIME_UTC, MESSTEXT, STATUS, SENDWAYGUID, DEVICEANSWER",
+    return SmsSelection(settings).ForEach(
+        reader, "UID, NOMER, RAZDEL, CREATED_DATETIME_UTC, MESSTEXT, STATUS, SENDWAYGUID, DEVICEANSWER",
         "order by CREATED_DATETIME_UTC", writeRow);
 }
 
-void FlexReport_WriteSmsCountRows(s_FlexReportWriter& writer, const ReportSettings& settings,
-                                  const ReportSources& sources)
+Status FlexReport_WriteSmsCountRows(s_FlexReportWriter& writer, const ReportSettings& settings, ReportReader& reader)
 {
+    const ReferenceData& data = reader.Sources().data;
     const auto writeRow = [&](const Row& row) {
         const QString first = MinuteText(row.Int64("TIME_UTC_MIN"));
         const QString last = MinuteText(row.Int64("TIME_UTC_MAX"));
         writer.WriteColumns({
-            {ObjectText(row, sources.data.m_Objects)},
+            {ObjectText(row, data.m_Objects)},
             {first == last ? first : QString(first + " - " + last)},
             {row.Text("SMSCOUNT")},
         });
     };
     writer.BeginTable(SmsCountColumns());
-    SmsSelection(settings).ForEach(
-        sources.state.m_db,
+    return SmsSelection(settings).ForEach(
+        reader,
         "NOMER, RAZDEL, count(*) SMSCOUNT, min(CREATED_DATETIME_UTC) TIME_UTC_MIN, max(CREATED_DATETIME_UTC) TIME_UTC_MAX",
         "and NOMER is not null and RAZDEL is not null group by NOMER, RAZDEL order by NOMER, RAZDEL", writeRow);
 }

@@ -1,6 +1,7 @@
 #include "platform/storage/files.h"
 #include "platform/storage/installation.h"
 #include "station/events/archive/saved_journal_loading.h"
+#include "station/events/archive/saved_log_array.h"
 #include "station/objects/reload/reload.h"
 #include "station/runtime/parts/data_refresh.h"
 #include "station/runtime/parts/database_upkeep.h"
@@ -30,7 +31,7 @@ protected:
         for (const QFileInfo& file : Archives()) {
             CSavedLogArray rows;
             EXPECT_TRUE(LoadSavedJournal(file.filePath(), rows, ui));
-            count += rows.TotalCount();
+            count += rows.Count();
         }
         return count;
     }

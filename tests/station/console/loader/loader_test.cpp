@@ -132,7 +132,7 @@ TEST_F(LoaderTest, TheDiagramZoomsBackAndForth)
 
 TEST(LevelPoints, AJournalRowGivesTheLevelOfItsLetter)
 {
-    CSavedLogArray rows;
+    JournalRowArray rows(10);
     qint64 id = 0;
     for (const QString level : {"ПA", "G5", "р3", "П?"})
         rows.AddItem({.id = ++id, .address = {5, 1}, .levelLetter = level[0], .levelDigit = level[1]});

@@ -87,6 +87,20 @@ TEST_F(ReportDialog, ReportsTheTypedObjectsAndKeepsItsSettings)
     });
 }
 
+TEST_F(ReportDialog, CanBeClosedUnderAReportWhichThenLeavesNoFile)
+{
+    Open([](QWidget& dialog) {
+        const auto closeMeanwhile = [&dialog] {
+            EXPECT_FALSE(Find(dialog, "simpleReport").isEnabled());
+            dialog.close();
+        };
+        QMetaObject::invokeMethod(&dialog, closeMeanwhile, Qt::QueuedConnection);
+        Find<QPushButton>(dialog, "smsReport").click();
+        EXPECT_FALSE(dialog.isVisible());
+    });
+    EXPECT_EQ(QDir(ReportsFolder()).entryList(QDir::Files), QStringList());
+}
+
 TEST_F(ReportDialog, EachButtonOpensItsOwnReport)
 {
     AddObject({1, 1});

@@ -116,8 +116,9 @@ TEST_F(SavedLogViewer, ReportsItsOwnRowsAndMayBeClosedUnderTheReportWindow)
 TEST_F(SavedLogViewer, LetsTheStationWorkWhileItLoads)
 {
     std::optional<bool> couldLoadAgain;
-    const auto look = [&] { couldLoadAgain = Find(*viewer, "load").isEnabled(); };
-    QObject::connect(Grid().model(), &QAbstractItemModel::rowsInserted, viewer, look, Qt::QueuedConnection);
+    const auto look = [&] { couldLoadAgain = couldLoadAgain.value_or(Find(*viewer, "load").isEnabled()); };
+    // The load begins by emptying the grid.
+    QObject::connect(Grid().model(), &QAbstractItemModel::modelReset, viewer, look, Qt::QueuedConnection);
     Load(file);
     EXPECT_EQ(couldLoadAgain, false);
     EXPECT_TRUE(Find(*viewer, "load").isEnabled());

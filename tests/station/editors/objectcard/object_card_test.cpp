@@ -112,6 +112,28 @@ void CheckAll(QWidget& window, const QStringList& names)
         SetChecked(window, name, true);
 }
 
+TEST_F(ObjectCard, AFullListOfZoneEventsTakesNoMoreAndIsSavedWhole)
+{
+    AddObject(kShop);
+    ObjAddEventsList full;
+    const s_ObjAddEventPart longest{QString(kItemTextLength, u'я'), 1, 1};
+    for (int zone = 1; zone <= 255; ++zone)
+        full[quint8(zone)] = {quint8(zone), longest, longest};
+    Object(kShop).m_CItemsList_OBJZ_ADD_EVE_NEW = full;
+
+    RunCard(kShop, ObjectCardMode::Edit, [&](QWidget& card) {
+        InDialog(card, "zoneEvents", [&](QWidget& editor) {
+            script.Message("Таблица переполнена");
+            Click(editor, "new");
+            Click(editor, "close");
+        });
+        Click(card, "ok");
+    });
+    ReferenceData restarted;
+    ASSERT_TRUE(LoadAllReferenceData(restarted, state, ui));
+    EXPECT_EQ(restarted.m_Objects.m_a_ConditionsNP_GetRawPtr(kShop)->m_CItemsList_OBJZ_ADD_EVE_NEW, full);
+}
+
 TEST_F(ObjectCard, EverythingTypedIsInTheDatabaseAndComesBackUnchanged)
 {
     const auto fillCard = [&](QWidget& card) {

@@ -5,8 +5,8 @@
 #include "station/events/archive/journal_joining.h"
 #include "station/events/archive/journal_record.h"
 #include "station/events/archive/saved_journal_loading.h"
+#include "station/events/archive/saved_log_array.h"
 #include "station/events/journal/insert_record.h"
-#include "station/events/journal/journal_arrays.h"
 #include "station/objects/reference_data.h"
 #include "tests/support/station/scripted_operator.h"
 #include "tests/support/station/test_database.h"
@@ -50,8 +50,8 @@ std::vector<int> DataWordsIn(const QString& path)
     EXPECT_TRUE(LoadSavedJournal(path, rows, user));
     EXPECT_TRUE(user.questions.empty());
     std::vector<int> words;
-    for (int index = 0; index < rows.Count(); ++index)
-        words.push_back(rows.ItemAt(index)->dataWord);
+    for (int row = rows.Count() - 1; row >= 0; --row)
+        words.push_back(rows.ElementAtRow(row)->dataWord);
     return words;
 }
 
@@ -102,9 +102,41 @@ TEST(SavedJournal, ReadsOtherRecordSizesAndOldAcknowledgementMarks)
     CSavedLogArray rows;
     ScriptedOperator user;
     ASSERT_TRUE(LoadSavedJournal(WriteJournal("30.ws", "UUU", 30, 2, old + old), rows, user));
-    EXPECT_EQ(rows.ItemAt(1)->id, 1);
-    EXPECT_EQ(rows.ItemAt(1)->quitReason, kQuitAwaited);
-    EXPECT_EQ(rows.ItemAt(1)->channelPer, kNoTransmitChannel);
+    EXPECT_EQ(rows.ElementAtRow(0)->id, 1);
+    EXPECT_EQ(rows.ElementAtRow(0)->quitReason, kQuitAwaited);
+    EXPECT_EQ(rows.ElementAtRow(0)->channelPer, kNoTransmitChannel);
+}
+
+TEST(SavedJournal, KeepsThePlacesOfALongFileThroughJoiningAndTheObjectFilter)
+{
+    constexpr int kCount = 25001;
+    QByteArray records;
+    for (quint16 place = 0; place < kCount; ++place)
+        records += JournalElementToRecord({.address = {quint16(place % 1000), 1}, .dataWord = place});
+    const JournalJoin join = JournalJoin::OfFiles({WriteJournal("a.ws", "UUU", 72, kCount, records)});
+    std::stop_source stopped;
+    stopped.request_stop();
+    EXPECT_FALSE(JoinJournals(join, 1, stopped.get_token()));
+    EXPECT_EQ(FilesIn(LogPath("JOINED")), QStringList());
+    const auto joined = JoinJournals(join, 1);
+    ASSERT_TRUE(joined);
+
+    CSavedLogArray rows;
+    ScriptedOperator user;
+    EXPECT_FALSE(LoadSavedJournal(joined->path, rows, user, stopped.get_token()));
+    ASSERT_TRUE(LoadSavedJournal(joined->path, rows, user));
+    EXPECT_TRUE(user.questions.empty());
+    EXPECT_EQ(rows.Count(), kCount);
+    EXPECT_EQ(rows.ElementAtRow(0)->dataWord, 25000);
+
+    rows.SetFilterObject({7, 1}, true);
+    EXPECT_EQ(rows.ElementAtRow(1)->id, 23007);
+    EXPECT_FALSE(rows.ElementAtRow(25));
+    EXPECT_EQ(rows.Snapshot([](s_ObjAddr address) { return address.NOMER == 8; }).count, 0);
+    const JournalSnapshot snapshot = rows.Snapshot([](s_ObjAddr) { return true; });
+    rows.Clear();
+    ASSERT_EQ(snapshot.count, 25);
+    EXPECT_EQ(snapshot.elementAtRow(24).dataWord, 7);
 }
 
 TEST(SavedJournal, TellsWhatIsWrongWithAFile)
@@ -128,9 +160,8 @@ TEST(SavedJournal, TellsWhatIsWrongWithAFile)
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(&c - cases);
-        CSavedLogArray rows;
-        rows.SetMaxCount(2);
-        rows.AddItem({});
+        CSavedLogArray rows(2);
+        rows.SetRecords(RecordOfDay(9));
         ScriptedOperator user;
         const QString path =
             WriteJournal("a.ws", c.mark, c.recordSize, c.count, RecordOfDay(1).repeated(c.recordsWritten));
@@ -144,7 +175,7 @@ TEST(SavedJournal, TellsWhatIsWrongWithAFile)
 TEST(SavedJournal, KeepsTheEarlierRowsWhenAFileCannotBeOpened)
 {
     CSavedLogArray rows;
-    rows.AddItem({});
+    rows.SetRecords(RecordOfDay(9));
     ScriptedOperator user;
     EXPECT_FALSE(LoadSavedJournal(LogPath("gone.ws"), rows, user));
     EXPECT_EQ(rows.Count(), 1);

@@ -9,6 +9,7 @@
 #include "tests/support/station/test_database.h"
 #include "tests/support/test_clock.h"
 
+#include <QCoreApplication>
 #include <QDir>
 #include <QScopeGuard>
 
@@ -63,7 +64,7 @@ protected:
 
     ReferenceData data;
     CObjectCondition& shop = *data.m_Objects.m_a_ConditionsNP_EnsureObjectToBeInArrays(kShop);
-    CSavedLogArray rows;
+    JournalRowArray rows{1000};
     ReportSettings settings;
     QString path;
 };
@@ -200,12 +201,40 @@ TEST_F(Reports, AreNamedAfterTheirObjectsAndSplitOnRequest)
     Write(ReportKind::Flexible);
     EXPECT_EQ(path, ReportsFolder());
 
-    settings.m_nFileFormat = ReportFormat::None;
-    EXPECT_FALSE(FlexReport_Write(ReportKind::Simple, settings, {state, data, rows}));
     EXPECT_EQ(QDir(ReportsFolder()).entryList(QDir::Files, QDir::Name),
               (QStringList{"Гибкий отчёт, объект 00012_01.htm", "Гибкий отчёт, объект 00013_01.htm",
                            "Отчёт за количество дней 3.htm", "Отчёт о количестве отправленных СМС, разные объекты.htm",
                            "Отчёт по действиям оператора, объект ПКП.htm"}));
+}
+
+TEST_F(Reports, LetTheJournalMoveOnMeanwhileAndCanBeStopped)
+{
+    const CJournalElement alarm{.time = March(5, 9), .address = kShop, .code = kMessZoneAlarm, .kind = 'N'};
+    for (int row = 0; row < 1000; ++row)
+        Add(alarm);
+    const auto meanwhile = [&](auto event) { QMetaObject::invokeMethod(&rows, event, Qt::QueuedConnection); };
+    const QString undisturbed = Ids(ReportKind::Flexible);
+
+    meanwhile([&] { rows.Clear(); });
+    EXPECT_EQ(Ids(ReportKind::Flexible), undisturbed);
+    EXPECT_EQ(rows.Count(), 0);
+
+    Add(alarm);
+    const QByteArray older = *platform::ReadFile(path);
+    for (const ReportKind kind : {ReportKind::Flexible, ReportKind::SentSms}) {
+        std::stop_source stop;
+        meanwhile([&] { stop.request_stop(); });
+        ASSERT_FALSE(FlexReport_Write(kind, settings, {state, data, rows}, stop.get_token()));
+    }
+    for (int row = 0; row < 1000; ++row)
+        Add(alarm);
+    meanwhile([&] {
+        QCoreApplication::exit();
+        EXPECT_FALSE(FlexReport_Write(ReportKind::Flexible, settings, {state, data, rows}));
+    });
+    QCoreApplication::exec();
+    EXPECT_EQ(QDir(ReportsFolder()).entryList(QDir::Files).size(), 1);
+    EXPECT_EQ(*platform::ReadFile(path), older);
 }
 
 TEST_F(Reports, AddUpTheArmedTimeFromTheStateBeforeThePeriod)

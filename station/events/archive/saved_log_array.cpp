@@ -1,0 +1,62 @@
+#include "station/events/archive/saved_log_array.h"
+
+#include "common/bytes/byte_io.h"
+#include "station/events/archive/journal_record.h"
+
+namespace {
+
+CJournalElement ElementAtPlace(const QByteArray& records, int place)
+{
+    CJournalElement element = JournalElementFromRecord(records.mid(place * kJournalRecordSize, kJournalRecordSize));
+    element.id = place;
+    return element;
+}
+
+} // namespace
+
+void CSavedLogArray::SetRecords(QByteArray records)
+{
+    m_records = std::move(records);
+    ApplyFilter();
+    emit RowsReset();
+}
+
+int CSavedLogArray::Count() const
+{
+    return m_filtered ? static_cast<int>(m_filtered->size()) : m_records.size() / kJournalRecordSize;
+}
+
+std::optional<CJournalElement> CSavedLogArray::ElementAtRow(int row) const
+{
+    if (row < 0 || row >= Count())
+        return std::nullopt;
+    return ElementAtPlace(m_records, m_filtered ? (*m_filtered)[row] : Count() - 1 - row);
+}
+
+JournalSnapshot CSavedLogArray::Snapshot(const AddressTest& isWanted) const
+{
+    std::vector<int> places = FindShown(isWanted);
+    const auto count = static_cast<int>(places.size());
+    return {count, [records = m_records, places = std::move(places)](int row) {
+                return ElementAtPlace(records, places[row]);
+            }};
+}
+
+void CSavedLogArray::ApplyFilter()
+{
+    m_filtered.reset();
+    if (Filter().objectOn)
+        m_filtered = FindShown([only = Filter().address](s_ObjAddr address) { return address == only; });
+}
+
+std::vector<int> CSavedLogArray::FindShown(const AddressTest& isWanted) const
+{
+    std::vector<int> places;
+    ByteReader records(m_records);
+    for (int row = 0, count = Count(); row < count; ++row) {
+        const int place = m_filtered ? (*m_filtered)[row] : count - 1 - row;
+        if (isWanted(JournalRecordAddress(records, place)))
+            places.push_back(place);
+    }
+    return places;
+}

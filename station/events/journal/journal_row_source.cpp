@@ -1,0 +1,13 @@
+#include "station/events/journal/journal_row_source.h"
+
+void JournalRowSource::SetFilter(const s_GridObjectFilter& filter)
+{
+    if (filter == m_filter)
+        return;
+    const bool objectFilterSwitched = filter.objectOn != m_filter.objectOn;
+    m_filter = filter;
+    ApplyFilter();
+    emit RowsReset();
+    if (objectFilterSwitched)
+        emit ObjectFilterSwitched(m_filter.objectOn);
+}
