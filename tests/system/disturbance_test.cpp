@@ -171,7 +171,7 @@ TEST_F(Disturbance, WhatAReceiverWithoutAStationLosesIsCountedInItsLog)
 {
     StartReceiver();
     // A packet that was repeated only because its answer was slow would be counted twice.
-    m_alarms.SetPatience(20s);
+    m_alarms.SetPatience(5s);
     ASSERT_TRUE(m_alarms.Send(kDefaultMessageCount) && m_alarms.Send(300));
     EXPECT_EQ(m_receiver->Stop(), 0);
     EXPECT_EQ(CountedInLog("receiver.log", "dropped while neither the station nor a relay is connected"), 300);
