@@ -14,8 +14,3 @@ inline QColor ColorFromValue(ColorValue value)
 {
     return {int(value & 0xFF), int(value >> 8 & 0xFF), int(value >> 16 & 0xFF)};
 }
-
-inline ColorValue ValueOfColor(const QColor& color)
-{
-    return RgbValue(quint8(color.red()), quint8(color.green()), quint8(color.blue()));
-}

@@ -18,6 +18,8 @@
 namespace {
 
 constexpr auto kPlacementKey = R"(Lamps\WPM)";
+// No minimise button: the window manager would take the main window, and its journal, along.
+constexpr auto kWindowFlags = Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowCloseButtonHint;
 constexpr auto kCursorPeriod = 200ms;
 constexpr auto kBlinkRepaintPeriod = 800ms;
 constexpr auto kBlinkPhase = 1s;
@@ -73,7 +75,7 @@ QRect CursorRect(const s_LampLayout& layout, quint16 position)
 } // namespace
 
 CNewLampDialog::CNewLampDialog(MessageProcessor& processor, QWidget* parent)
-    : QWidget(parent, Qt::Dialog | Qt::WindowCloseButtonHint), m_processor(processor), m_context(processor.Context()),
+    : QWidget(parent, kWindowFlags), m_processor(processor), m_context(processor.Context()),
       m_captionTimer([this] { UpdateCaption(); }), m_cursorTimer([this] { CNewLampDialog_FlashLampCursor(); }),
       m_blinkTimer([this] {
           if (isVisible() && Lamps().mayBlink)

@@ -1,6 +1,7 @@
 #include "station/editors/programming/parameter_page.h"
 
 #include "station/devices/programming/device_models.h"
+#include "station/widgets/controls/check_cells.h"
 #include "station/widgets/form_kit.h"
 
 #include <QWheelEvent>
@@ -13,8 +14,6 @@ using Type = s_SDT_ParamInfo::Type;
 
 constexpr int kCaptionWidth = 330;
 constexpr int kFieldWidth = 110;
-/// Two choices whose texts are longer than this together stand one under the other.
-constexpr int kLongestChoiceRow = 30;
 
 /// Leaves the wheel to the page: scrolling past a list must not change what is written to the panel.
 class PageComboBox : public QComboBox {
@@ -89,17 +88,27 @@ CUBPage::Control CUBPage::MakeControl(const s_SDT_ParamInfo& parameter)
 
 CUBPage::Control CUBPage::MakeTwoChoices(const s_SDT_ParamInfo& parameter)
 {
-    QRadioButton* clear = MakeRadio(parameter.name + QString("0"), parameter.choices.value(0));
-    QRadioButton* set = MakeRadio(parameter.name + QString("1"), parameter.choices.value(1));
-    clear->setMinimumWidth(std::max(kFieldWidth + 10, clear->sizeHint().width()));
-    const bool fitsInRow = parameter.choices.join("").size() <= kLongestChoiceRow;
+    auto* cells = new CChecksStaticVyx;
+    cells->setObjectName(parameter.name);
+    cells->Configure(int(parameter.type), parameter.choices.size() - 1, 0);
+    auto* frame = new QFrame;
+    frame->setFrameShape(QFrame::Box);
+    frame->setLayout(InRow({cells}));
+    frame->layout()->setContentsMargins({});
+    frame->setFixedSize(frame->sizeHint());
+
+    QVBoxLayout* choices = InColumn({});
+    choices->setSpacing(0);
+    for (const QString& choice : parameter.choices) {
+        QLabel* label = MakeLabel({}, choice);
+        label->setFixedHeight(CChecksStaticVyx::kCellSide);
+        choices->addWidget(label);
+    }
 
     auto* pair = new QWidget;
-    pair->setObjectName(parameter.name);
-    pair->setLayout(fitsInRow ? static_cast<QLayout*>(InRow({clear, set, Stretch{}})) : InColumn({clear, set}));
+    pair->setLayout(InRow({frame, choices, Stretch{}}));
     pair->layout()->setContentsMargins({});
-    return {pair, [clear, set](quint64 value) { (value != 0 ? set : clear)->setChecked(true); },
-            [set] { return set->isChecked(); }};
+    return {pair, [cells](quint64 value) { cells->SetValue(quint32(value)); }, [cells] { return cells->GetValue(); }};
 }
 
 void CUBPage::AddParameter(QFormLayout& form, const s_SDT_ParamInfo& parameter, int mapSize)

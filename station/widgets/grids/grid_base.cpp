@@ -204,29 +204,10 @@ void GridBase::autoFitColumn(int column)
         setColumnWidth(column, std::max(kMinColumnWidth, widest + kTextInset) + kFitMargin);
 }
 
-void GridBase::autoFitColumns()
-{
-    for (int column = 0; column < horizontalHeader()->count(); ++column) {
-        autoFitColumn(column);
-        setColumnWidth(column, std::max(columnWidth(column), horizontalHeader()->sectionSizeHint(column)));
-    }
-}
-
 QRect GridBase::cellScreenRect(const QModelIndex& index) const
 {
     const QRect cell = visualRect(index);
     return cell.isEmpty() ? QRect() : QRect(viewport()->mapToGlobal(cell.topLeft()), cell.size());
-}
-
-void GridBase::SetScrolledMark(bool shown)
-{
-    m_scrolledMark = shown;
-    m_topCorner->update();
-}
-
-int GridBase::ScrollableRows() const
-{
-    return model() ? model()->rowCount() : 0;
 }
 
 void GridBase::updateGeometries()
@@ -238,7 +219,7 @@ void GridBase::updateGeometries()
     const int left = horizontalScrollBar()->value();
     QTableView::updateGeometries();
 
-    const int lastRow = std::max(0, ScrollableRows() - 1);
+    const int lastRow = model() ? std::max(0, model()->rowCount() - 1) : 0;
     m_topRow = std::clamp(m_topRow, 0, lastRow);
     verticalScrollBar()->setRange(0, lastRow);
     verticalScrollBar()->setPageStep(kRowsPerPage);
@@ -314,7 +295,7 @@ void GridBase::PaintTopCorner()
     QPainter painter(m_topCorner);
     const QRect area = m_topCorner->rect();
     painter.fillRect(area, palette().button());
-    if (!m_scrolledMark || m_topRow == 0)
+    if (m_topRow == 0)
         return;
     const QRectF mark = area.adjusted(1, 1, -1, -1);
     painter.setRenderHint(QPainter::Antialiasing);

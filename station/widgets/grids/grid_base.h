@@ -25,12 +25,7 @@ public:
     int visibleRowCount() const;
     /// Makes the column as wide as its widest visible text; a column without text keeps its width.
     void autoFitColumn(int column);
-    /// Fits every column to its visible texts and its caption.
-    void autoFitColumns();
     QRect cellScreenRect(const QModelIndex& index) const;
-
-    /// Turns the red corner mark on or off.
-    void SetScrolledMark(bool shown);
 
 protected:
     explicit GridBase(QWidget* parent);
@@ -39,8 +34,6 @@ protected:
 
     /// The cell that carries the blue frame.
     virtual QModelIndex FramedCell() const = 0;
-    /// How many rows may become the top one.
-    virtual int ScrollableRows() const;
     virtual void CornerMouseEvent(Corner corner, const QMouseEvent& event) = 0;
 
     void updateGeometries() override;
@@ -64,5 +57,4 @@ private:
     QFont m_cellFont;
     int m_topRow = 0;
     bool m_layingOut = false;
-    bool m_scrolledMark = true;
 };

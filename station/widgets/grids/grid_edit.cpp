@@ -6,7 +6,6 @@
 #include <QAbstractTableModel>
 #include <QHeaderView>
 #include <QMouseEvent>
-#include <QPainter>
 #include <QScrollBar>
 
 #include <algorithm>
@@ -15,7 +14,6 @@
 namespace {
 
 constexpr QColor kBackground(253, 255, 253);
-constexpr QColor kHoverColor(0, 200, 0);
 constexpr int kEditorFontPixels = 15;
 constexpr int kEditorRowHeight = 20;
 constexpr int kWidestHint = 1100;
@@ -26,15 +24,6 @@ struct Cell {
     ColorValue textColor = RgbValue(0, 0, 0);
     ColorValue background = RgbValue(254, 255, 254);
 };
-
-GridEvent PressEvent(const QMouseEvent& event)
-{
-    if (event.buttons().testFlag(Qt::LeftButton) && event.buttons().testFlag(Qt::RightButton))
-        return GridEvent::BothButtons;
-    if (event.button() == Qt::MiddleButton)
-        return GridEvent::MiddlePress;
-    return event.button() == Qt::RightButton ? GridEvent::RightPress : GridEvent::LeftPress;
-}
 
 } // namespace
 
@@ -94,14 +83,6 @@ public:
         emit dataChanged(index(row, column), index(row, column));
     }
 
-    void ClearTexts(int first, int last)
-    {
-        for (auto row = m_rows.lower_bound(first); row != m_rows.end() && row->first <= last; ++row) {
-            for (Cell& cell : row->second)
-                cell.text.clear();
-        }
-    }
-
 private:
     std::map<int, std::vector<Cell>> m_rows;
     int m_rowCount = 0;
@@ -112,11 +93,6 @@ CGridEditVyx::CGridEditVyx(QWidget* parent) : GridBase(parent), m_cells(new Cell
 {
     setModel(m_cells);
     setBackgroundColor(kBackground);
-    setMouseTracking(true);
-    const auto report = [this](GridEvent event) { return [this, event] { emit Notified(event); }; };
-    connect(verticalScrollBar(), &QScrollBar::actionTriggered, this, report(GridEvent::RowsScrolled));
-    connect(horizontalScrollBar(), &QScrollBar::actionTriggered, this, report(GridEvent::ScrolledSideways));
-    connect(horizontalHeader(), &QHeaderView::sectionResized, this, report(GridEvent::ColumnResized));
 }
 
 bool CGridEditVyx::Init(int rows, const std::vector<GridColumn>& columns)
@@ -134,31 +110,15 @@ bool CGridEditVyx::Init(int rows, const std::vector<GridColumn>& columns)
     return true;
 }
 
-void CGridEditVyx::Clear(bool keepHeader)
-{
-    m_cells->Reshape(0, keepHeader ? m_cells->Captions() : QStringList());
-}
-
 void CGridEditVyx::ResetRows(int rows)
 {
     m_cells->Reshape(std::clamp(rows, 0, kMaxRows), m_cells->Captions());
     updateGeometries();
 }
 
-void CGridEditVyx::ClearRows(int first, int last)
-{
-    m_cells->ClearTexts(first, last);
-    viewport()->update();
-}
-
 int CGridEditVyx::GetRowCount() const
 {
     return m_cells->rowCount();
-}
-
-int CGridEditVyx::GetColumnCount() const
-{
-    return m_cells->columnCount();
 }
 
 bool CGridEditVyx::IsCellValid(int row, int column) const
@@ -207,20 +167,9 @@ ColorValue CGridEditVyx::GetCellTextColor(int row, int column) const
     return m_cells->At(row, column).textColor;
 }
 
-ColorValue CGridEditVyx::GetCellBkColor(int row, int column) const
-{
-    return m_cells->At(row, column).background;
-}
-
 void CGridEditVyx::SetCurRow(int row)
 {
     m_current.setY(std::clamp(row, 0, kMaxRows - 1));
-    viewport()->update();
-}
-
-void CGridEditVyx::SetCurColumn(int column)
-{
-    m_current.setX(std::clamp(column, 0, kMaxColumns - 1));
     viewport()->update();
 }
 
@@ -231,28 +180,9 @@ void CGridEditVyx::ShowRow(int row)
     setTopRow(std::clamp(topRow(), GetCurRow() - wholeRows + 1, GetCurRow()));
 }
 
-void CGridEditVyx::SetHoverFrame(bool shown)
-{
-    m_hoverFrame = shown;
-    viewport()->update();
-}
-
 QRect CGridEditVyx::GetCellRect(int row, int column) const
 {
     return cellScreenRect(m_cells->index(row, column));
-}
-
-void CGridEditVyx::SetScrollableRows(int rows)
-{
-    m_scrollableRows = rows;
-    updateGeometries();
-}
-
-bool CGridEditVyx::ScrollRows(int delta)
-{
-    const int before = topRow();
-    setTopRow(before + delta);
-    return topRow() != before;
 }
 
 void CGridEditVyx::On(GridEvent event, std::function<void()> handler)
@@ -275,63 +205,37 @@ QModelIndex CGridEditVyx::FramedCell() const
     return m_cells->index(GetCurRow(), GetCurColumn());
 }
 
-int CGridEditVyx::ScrollableRows() const
-{
-    return std::min(GetRowCount(), m_scrollableRows.value_or(kMaxRows));
-}
-
 void CGridEditVyx::CornerMouseEvent(Corner corner, const QMouseEvent& event)
 {
-    if (corner != Corner::Top || event.type() != QEvent::MouseButtonRelease || event.button() != Qt::LeftButton)
-        return;
-    setTopRow(0);
-    emit Notified(GridEvent::CornerClick);
+    if (corner == Corner::Top && event.type() == QEvent::MouseButtonRelease && event.button() == Qt::LeftButton)
+        setTopRow(0);
 }
 
-void CGridEditVyx::paintEvent(QPaintEvent* event)
-{
-    GridBase::paintEvent(event);
-    if (!m_hoverFrame || m_lastHitFailed)
-        return;
-    QPainter painter(viewport());
-    painter.setPen(kHoverColor);
-    painter.drawRect(visualRect(m_cells->index(GetMarkRow(), GetMarkColumn())).adjusted(0, 0, -2, -2));
-}
-
-bool CGridEditVyx::MarkCellAt(const QPoint& point)
+bool CGridEditVyx::MakeCurrentAt(const QPoint& point)
 {
     const QModelIndex cell = indexAt(point);
-    m_lastHitFailed = !cell.isValid();
-    if (cell.isValid())
-        m_mark = {cell.column(), cell.row()};
-    return cell.isValid();
+    if (!cell.isValid())
+        return false;
+    m_current = {cell.column(), cell.row()};
+    viewport()->update();
+    return true;
 }
 
 void CGridEditVyx::mousePressEvent(QMouseEvent* event)
 {
-    if (!MarkCellAt(event->pos()))
+    if (!MakeCurrentAt(event->pos()))
         return;
-    m_current = m_mark;
-    viewport()->update();
-    emit Notified(PressEvent(*event));
+    if (event->buttons() == Qt::LeftButton)
+        emit Notified(GridEvent::LeftPress);
+    else if (event->buttons() == Qt::RightButton)
+        emit Notified(GridEvent::RightPress);
     emit Notified(GridEvent::CellPressed);
 }
 
 void CGridEditVyx::mouseDoubleClickEvent(QMouseEvent* event)
 {
-    if (event->button() == Qt::RightButton) {
-        emit Notified(GridEvent::RightDoubleClick);
-    } else if (event->button() == Qt::LeftButton && MarkCellAt(event->pos())) {
-        m_current = m_mark;
+    if (event->button() == Qt::LeftButton && MakeCurrentAt(event->pos()))
         emit Notified(GridEvent::LeftDoubleClick);
-    }
-}
-
-void CGridEditVyx::mouseMoveEvent(QMouseEvent* event)
-{
-    MarkCellAt(event->pos());
-    if (m_hoverFrame)
-        viewport()->update();
 }
 
 void CGridEditVyx::wheelEvent(QWheelEvent* event)
@@ -339,7 +243,7 @@ void CGridEditVyx::wheelEvent(QWheelEvent* event)
     const int turn = event->angleDelta().y();
     const bool scrolls = m_wheelScrolls && turn != 0 && !event->modifiers() && !event->buttons();
     if (scrolls)
-        ScrollRows(turn < 0 ? 1 : -1);
+        setTopRow(topRow() + (turn < 0 ? 1 : -1));
     event->setAccepted(scrolls);
 }
 
@@ -348,12 +252,6 @@ void CGridEditVyx::keyPressEvent(QKeyEvent* event)
     emit Notified(GridEvent::KeyPressed, event->key());
     // Enter is the grid's own key and must not press the dialog's default button.
     event->setAccepted(event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter);
-}
-
-void CGridEditVyx::keyReleaseEvent(QKeyEvent* event)
-{
-    emit Notified(GridEvent::KeyReleased, event->key());
-    event->ignore();
 }
 
 CGridEditVyx* MakeGrid(const QString& name, const std::vector<GridColumn>& columns)

@@ -4,7 +4,6 @@
 #include "station/widgets/grids/grid_base.h"
 
 #include <functional>
-#include <optional>
 #include <vector>
 
 struct GridColumn {
@@ -15,18 +14,10 @@ struct GridColumn {
 /// What happened in a CGridEditVyx. For the presses, the cell is the grid's current one.
 enum class GridEvent {
     LeftDoubleClick,
-    RightDoubleClick, ///< anywhere in the grid
     LeftPress,
     RightPress,
-    MiddlePress,
-    BothButtons,
-    CellPressed, ///< follows each of the four presses above
-    CornerClick,
-    RowsScrolled,
-    ScrolledSideways,
-    ColumnResized,
+    CellPressed, ///< with any button; follows the two above
     KeyPressed,
-    KeyReleased,
 };
 
 /// The table of the editors. It stores its texts and colours itself and edits nothing: the owner decides what a
@@ -42,16 +33,11 @@ public:
 
     /// Gives an empty grid its shape; false when it has cells already or a count is out of range.
     bool Init(int rows, const std::vector<GridColumn>& columns);
-    /// Removes all rows, and the columns too unless they are kept.
-    void Clear(bool keepHeader = false);
     /// Replaces all rows by `rows` blank ones (0 is allowed); columns, widths and position stay. For refilling.
     void ResetRows(int rows);
-    /// Empties the texts of the rows first..last; colours stay.
-    void ClearRows(int first, int last);
 
     bool IsEmpty() const { return GetRowCount() == 0; }
     int GetRowCount() const;
-    int GetColumnCount() const;
     bool IsCellValid(int row, int column) const;
 
     void SetCellText(int row, int column, const QString& text);
@@ -67,29 +53,16 @@ public:
     void SetCellTextColor(int, int, Qt::GlobalColor) = delete;
     void SetCellBkColor(int, int, Qt::GlobalColor) = delete;
     ColorValue GetCellTextColor(int row, int column) const;
-    ColorValue GetCellBkColor(int row, int column) const;
 
     /// The current cell keeps its numbers when the grid is refilled, so it may lie outside the table.
     int GetCurRow() const { return m_current.y(); }
     int GetCurColumn() const { return m_current.x(); }
     void SetCurRow(int row);
-    void SetCurColumn(int column);
     /// Makes the row current and scrolls to it when it is out of sight.
     void ShowRow(int row);
 
-    /// The cell last pointed at or pressed, and whether the pointer has missed the cells since.
-    int GetMarkRow() const { return m_mark.y(); }
-    int GetMarkColumn() const { return m_mark.x(); }
-    bool LastHitFailed() const { return m_lastHitFailed; }
-    /// Draws a green frame around the cell under the pointer.
-    void SetHoverFrame(bool shown);
-
     /// A cell's place on the screen; empty outside the table.
     QRect GetCellRect(int row, int column) const;
-    /// Keeps scrolling within the first `rows` rows, for a grid with more rows than entries.
-    void SetScrollableRows(int rows);
-    /// True when the top row changed.
-    bool ScrollRows(int delta);
     /// Lets the wheel scroll one row per turn; otherwise the wheel goes to the owner.
     void SetWheelScrolls(bool scrolls) { m_wheelScrolls = scrolls; }
 
@@ -99,33 +72,25 @@ public:
     QSize sizeHint() const override;
 
 signals:
-    /// `key` is a Qt::Key for the two key events.
+    /// `key` is a Qt::Key for `KeyPressed`.
     void Notified(GridEvent event, int key = 0);
 
 protected:
     QModelIndex FramedCell() const override;
-    int ScrollableRows() const override;
     void CornerMouseEvent(Corner corner, const QMouseEvent& event) override;
 
-    void paintEvent(QPaintEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;
-    void mouseMoveEvent(QMouseEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
-    void keyReleaseEvent(QKeyEvent* event) override;
 
 private:
     class Cells;
 
-    bool MarkCellAt(const QPoint& point);
+    bool MakeCurrentAt(const QPoint& point);
 
     Cells* m_cells;
     QPoint m_current;
-    QPoint m_mark;
-    std::optional<int> m_scrollableRows;
-    bool m_lastHitFailed = true;
-    bool m_hoverFrame = false;
     bool m_wheelScrolls = false;
 };
 

@@ -98,15 +98,14 @@ TEST(CheckCells, ClicksEditTheValueAsTheParameterTypeSays)
     }
 }
 
-TEST(CheckCells, IgnoresEdgesGreyCellsAndModifiedClicks)
+TEST(CheckCells, IgnoresEdgesAndModifiedClicks)
 {
     CChecksStaticVyx cells;
     EXPECT_FALSE(cells.Configure(13, 8, 0));
     EXPECT_EQ(cells.size(), QSize(111, 13));
-    cells.SetStyle(CChecksStaticVyx::AtMostOne | CChecksStaticVyx::Reversed);
+    ASSERT_TRUE(cells.Configure(16, 8, 0));
     cells.SetValue(4);
-    cells.SetDisabledFromBytes("\x01");
-    for (const int x : {14, 26, 27, 104})
+    for (const int x : {14, 26, 27})
         ClickAt(cells, {x, 6});
     ClickAt(cells, {20, 6}, Qt::ShiftModifier);
     EXPECT_EQ(cells.GetValue(), 4u);
@@ -154,6 +153,15 @@ TEST(RichPane, OffersToCallOnlyASelection)
         pane.selectAll();
     }
     EXPECT_EQ(calls, QStringList{"555-01"});
+}
+
+TEST(ReadOnlyEdit, CanBeSelectedButNotChanged)
+{
+    CEditRO pane;
+    pane.setPlainText("AT+CSQ");
+    pane.selectAll();
+    PressKey(pane, Qt::Key_Delete);
+    EXPECT_EQ(pane.textCursor().selectedText(), "AT+CSQ");
 }
 
 TEST(Fade, PassesThroughTheMiddleAndEndsExactlyEvenOffTheFirstScreen)

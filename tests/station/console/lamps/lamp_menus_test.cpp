@@ -225,6 +225,29 @@ TEST_F(LampMenusTest, SortingNeedsTwoConfirmationsAndLetsMessagesInAgain)
     EXPECT_TRUE(Receive(kFirst, kMessZoneAlarm, 1));
 }
 
+TEST_F(LampMenusTest, AClientTakesTheServersArrangementAndAsksForItsStates)
+{
+    ProcessingStation client(*this, 2);
+    CNewLampDialog clientPanel(client.processor);
+    CObjectCondition& object = *client.data.m_Objects.m_a_ConditionsNP_GetRawPtr(kFirst);
+    const auto choose = [&](const QString& item) {
+        ModalScript script;
+        script.Menu(item);
+        clientPanel.LampsMenu_ShowPanelMenu();
+    };
+
+    ASSERT_TRUE(m_a_LampPoses_SetObjectPos(data, state, kFirst, kEmptySlot));
+    choose("Синхронизировать позиции ламп с сервером");
+    EXPECT_EQ(object.LAMPOS, kEmptySlot);
+
+    int requests = 0;
+    QObject::connect(&clientPanel, &CNewLampDialog::LampStatesWanted, [&] { ++requests; });
+    object.ma_AZM = 1;
+    choose("Синхронизировать состояние лампочек с сервером");
+    EXPECT_EQ(object.ma_AZM, 0u);
+    EXPECT_EQ(requests, 1);
+}
+
 TEST_F(LampMenusTest, LayoutStepsShowAtOnceAndStayOnlyOnSave)
 {
     AdjustLayout([this](QWidget& dialog) {

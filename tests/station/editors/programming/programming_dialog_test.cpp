@@ -1,6 +1,7 @@
 #include "station/devices/panelport/comport_shared.h"
 #include "station/devices/panelport/usb_port.h"
 #include "station/editors/programming/programming_dialog.h"
+#include "station/widgets/controls/check_cells.h"
 #include "station/widgets/window_operator.h"
 #include "tests/support/devices/fake_panel.h"
 #include "tests/support/devices/paced_clock.h"
@@ -13,12 +14,19 @@
 #include <QScrollArea>
 #include <QTimer>
 #include <QWheelEvent>
+#include <QtTest/qtestmouse.h>
 
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
 
 namespace {
+
+void ClickChoice(const QWidget& dialog, const QString& parameter, int choice)
+{
+    auto& cells = Find<CChecksStaticVyx>(dialog, parameter);
+    QTest::mouseClick(&cells, Qt::LeftButton, {}, cells.CellRect(choice).center());
+}
 
 QByteArray Map(const char* hex, int size)
 {
@@ -79,10 +87,10 @@ TEST_F(ProgrammingDialog, ReadsEditsAndWritesASmallMapInOnePiece)
 
     Click(dialog, "read");
     EXPECT_EQ(TextOf(dialog, "menuPassword"), "1234");
-    EXPECT_TRUE(Find<QRadioButton>(dialog, "comSpeed1").isChecked());
+    EXPECT_EQ(Find<CChecksStaticVyx>(dialog, "comSpeed").GetValue(), 1u);
     Type(dialog, "repeatTimer", "200");
     Type(dialog, "highestChannel", "1a2");
-    Click(dialog, "comSpeed0");
+    ClickChoice(dialog, "comSpeed", 0);
     Click(dialog, "dropRepeats");
     EXPECT_EQ(Write(), "Записано успешно");
 
@@ -112,7 +120,7 @@ TEST_F(ProgrammingDialog, WritesALargeMapByPagesAndCannotBeClosedMeanwhile)
     QWheelEvent scrollPast({}, {}, {}, {0, 120}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
     QApplication::sendEvent(&Find(dialog, "usb2Speed"), &scrollPast);
     Click(dialog, "usb2On");
-    Click(dialog, "contactIdForm1");
+    ClickChoice(dialog, "contactIdForm", 1);
     panel->tamper = [&](quint8 command, QByteArray&) {
         if (command != 0x07)
             return;
