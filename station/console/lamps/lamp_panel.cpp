@@ -18,7 +18,7 @@
 namespace {
 
 constexpr auto kPlacementKey = R"(Lamps\WPM)";
-// No minimise button: the window manager would take the main window, and its journal, along.
+// Asks for no minimise button, which would take the main window along. Openbox shows one all the same.
 constexpr auto kWindowFlags = Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowCloseButtonHint;
 constexpr auto kCursorPeriod = 200ms;
 constexpr auto kBlinkRepaintPeriod = 800ms;
