@@ -254,8 +254,7 @@ bool StationRuntime::SaveSettings()
         saved = Failure{"Не удалось сохранить размер журнала событий"};
     if (!saved)
         Ui().Notify({.text = saved.Reason(), .severity = Severity::Error});
-
-    if (State().m_bWorking)
+    else if (State().m_bWorking)
         m_parts->hub.ApplySettings();
     return bool(saved);
 }

@@ -51,10 +51,12 @@ bool KeyboardHook::eventFilter(QObject* watched, QEvent* event)
 {
     // A key comes to its window once, and then to each control up the chain that does not want it.
     const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
-    if (!isKey || !watched->isWindowType() || QApplication::activeModalWidget())
+    if (!isKey || !watched->isWindowType())
         return false;
     const auto& key = *static_cast<QKeyEvent*>(event);
     const std::optional<HotKey> hotKey = HotKeyOf(key);
+    if (hotKey != HotKey::F11 && QApplication::activeModalWidget())
+        return false;
     if (hotKey && !key.isAutoRepeat())
         m_onHotKey(*hotKey);
     return hotKey == HotKey::KeypadPlus && watched == m_frame.windowHandle();

@@ -4,7 +4,7 @@
 
 #include <functional>
 
-/// Picks the hot keys out of the keys of all the program's windows, while no modal dialog is up.
+/// Picks the hot keys out of the keys of all the program's windows. Under a modal dialog only F11 works.
 class KeyboardHook : public QObject {
 public:
     KeyboardHook(QWidget& frame, std::function<void(HotKey)> onHotKey);

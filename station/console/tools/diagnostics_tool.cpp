@@ -5,6 +5,8 @@
 #include "station/runtime/parts/links/station_network.h"
 #include "station/runtime/station_runtime.h"
 
+#include <QApplication>
+
 DiagnosticsTool::DiagnosticsTool(CZorvanNView& view)
     : ViewTool(view),
       m_connections(&view,
@@ -25,8 +27,26 @@ CMemoStatsDlg::LoaderFill DiagnosticsTool::LoaderFill() const
 
 void DiagnosticsTool::OnHotKey(HotKey key)
 {
-    if (key == HotKey::F11 && m_statistics.isHidden())
+    if (key != HotKey::F11)
+        return;
+    if (QWidget* dialog = QApplication::activeModalWidget())
+        ShowStatisticsOver(*dialog);
+    else if (m_statistics.isHidden())
         BringToFront(m_statistics);
+}
+
+/// The modem's log is read while the settings sheet is open. A modal dialog blocks all windows but its own, so it gets
+/// a pair of its own, which goes with it.
+void DiagnosticsTool::ShowStatisticsOver(QWidget& dialog)
+{
+    m_statistics.hide();
+    m_logs.hide();
+    if (!m_statisticsOverDialog || m_statisticsOverDialog->parent() != &dialog) {
+        auto* logs = new CCommonLogDialog(&dialog, m_view.Runtime());
+        m_statisticsOverDialog = new CMemoStatsDlg(
+            &dialog, m_view.Runtime(), [this] { return LoaderFill(); }, [logs] { BringToFront(*logs); });
+    }
+    BringToFront(*m_statisticsOverDialog);
 }
 
 void DiagnosticsTool::OnClosing()

@@ -5,6 +5,8 @@
 #include "station/editors/tools/connections_dialog.h"
 #include "station/editors/tools/statistics_dialog.h"
 
+#include <QPointer>
+
 /// The technician's windows: the network connections, the statistics behind F11, and the logs behind those.
 class DiagnosticsTool : public ViewTool {
 public:
@@ -17,8 +19,10 @@ public:
 
 private:
     CMemoStatsDlg::LoaderFill LoaderFill() const;
+    void ShowStatisticsOver(QWidget& dialog);
 
     CNetSpyDialog m_connections;
     CCommonLogDialog m_logs;
     CMemoStatsDlg m_statistics;
+    QPointer<CMemoStatsDlg> m_statisticsOverDialog;
 };

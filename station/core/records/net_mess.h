@@ -24,7 +24,7 @@ enum MessFlag : std::uint8_t {
     kMessFlagFilteredOut = 0x04, ///< The client's filter excludes it: no journal row there.
     kMessFlagNoJournal = 0x08,
     kMessFlagRepeat = 0x10,
-    kMessFlagQuitOnce = 0x20, ///< The object is acknowledged as a whole and already waits for it.
+    kMessFlagQuitOnce = 0x20, ///< The object's alarms are being ignored (ИТС).
     kMessFlagIsNewMes = 0x40,
     kMessFlagHasAlarm = 0x80, ///< `m_Alarm` is filled.
 };

@@ -116,6 +116,7 @@ void CPConfDialog::MakePanes()
 {
     m_table = new ObjectsTable(m_mode == Mode::Configurator);
     connect(m_table, &ObjectsTable::CurrentObjectChanged, this, &CPConfDialog::ShowDescription);
+    connect(m_table, &ObjectsTable::Chosen, this, &CPConfDialog::AnnounceChoice);
     connect(m_table, &ObjectsTable::Opened, this, &CPConfDialog::OpenCurrentObject);
     connect(m_table, &ObjectsTable::PointedAt, this, &CPConfDialog::ShowObjectElsewhere);
 
@@ -139,7 +140,7 @@ QLayout* CPConfDialog::MakeFilters()
 
     m_autoSearch = MakeCheck("autoSearch", "Авто поиск", true);
     connect(m_autoSearch, &QCheckBox::clicked, this, [this] { m_numberFilter->setFocus(); });
-    QPushButton* find = MakeButton("find", "Найти", [this] { m_RefillTable(); });
+    QPushButton* find = MakeButton("find", "Найти", [this] { Search(); });
     find->setDefault(true);
 
     auto* fields = InRow({InColumn({"Номер объекта", m_numberFilter})});
@@ -252,7 +253,19 @@ void CPConfDialog::ClearAndSearch(const std::vector<QLineEdit*>& otherFilters)
     for (QLineEdit* filter : otherFilters)
         filter->clear();
     if (m_autoSearch->isChecked())
-        m_RefillTable();
+        Search();
+}
+
+void CPConfDialog::Search()
+{
+    m_RefillTable();
+    AnnounceChoice();
+}
+
+void CPConfDialog::AnnounceChoice()
+{
+    if (const s_ObjAddr address = m_table->CurrentObject(); !address.IsNull())
+        emit ObjectChosen(address);
 }
 
 void CPConfDialog::ShowDescription()

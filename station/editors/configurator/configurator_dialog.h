@@ -39,6 +39,9 @@ public:
     void SetDescriptionFont(const QFont& font);
 
 signals:
+    /// The operator has found this object or put the cursor on it: it is now the one that commands and the picture
+    /// window are for. A reload never takes the main window's object away like this.
+    void ObjectChosen(s_ObjAddr address);
     /// Put the lamp cursor on the object and show its description in the main window.
     void ObjectPointedAt(s_ObjAddr address);
     /// A card asks for the picture window with this object's picture.
@@ -63,6 +66,8 @@ private:
 
     void SetFilters(const QString& number);
     void ClearAndSearch(const std::vector<QLineEdit*>& otherFilters);
+    void Search();
+    void AnnounceChoice();
     void ShowDescription();
     void ShowObjectElsewhere();
 

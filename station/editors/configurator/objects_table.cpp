@@ -59,6 +59,8 @@ public:
     {
         if (reason == ActivationReason::CurrentChanged)
             emit m_table.CurrentObjectChanged();
+        else if (reason == ActivationReason::LeftPress || reason == ActivationReason::RightPress)
+            emit m_table.Chosen();
         else if (reason == ActivationReason::LeftDoubleClick && index.isValid())
             emit m_table.Opened();
         else if (reason == ActivationReason::RightDoubleClick || reason == ActivationReason::MiddlePress)
@@ -110,9 +112,10 @@ void ObjectsTable::keyPressEvent(QKeyEvent* event)
         emit Opened();
         break;
     case Qt::Key_Up:
-        return GoToRow(currentIndex().row() - 1);
     case Qt::Key_Down:
-        return GoToRow(currentIndex().row() + 1);
+        GoToRow(currentIndex().row() + (event->key() == Qt::Key_Up ? -1 : 1));
+        emit Chosen();
+        break;
     default:
         QtLikeQAbstractItemView::keyPressEvent(event);
     }

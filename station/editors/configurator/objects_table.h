@@ -18,6 +18,8 @@ public:
 
 signals:
     void CurrentObjectChanged();
+    /// A click or an arrow key: the operator put the cursor where it is, not a refill.
+    void Chosen();
     /// A double click or Enter.
     void Opened();
     /// The middle button or a right double click.

@@ -110,8 +110,13 @@ void CEditWatcherMess_Dialog::ResetType()
 
 void CEditWatcherMess_Dialog::ResetAllTypes()
 {
-    if (AskYesNo(this, "Действительно хотите сбросить ВСЕ цвета сообщений на значения по умолчанию ?") &&
-        AskYesNo(this, "ПОДТВЕРДИТЕ ЕЩЁ РАЗ"))
+    const auto confirm = [this](QMessageBox::Icon icon, const QString& text) {
+        return ShowMessageBox(this, icon, text, {}, QMessageBox::Yes | QMessageBox::No, QMessageBox::No) ==
+               QMessageBox::Yes;
+    };
+    if (confirm(QMessageBox::Information,
+                "Действительно хотите сбросить ВСЕ цвета сообщений на значения по умолчанию ?") &&
+        confirm(QMessageBox::Warning, "ПОДТВЕРДИТЕ ЕЩЁ РАЗ"))
         Change([this](Database& db) { return ResetAllMessTypes(db, m_runtime.Data()); });
 }
 

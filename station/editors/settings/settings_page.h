@@ -81,7 +81,6 @@ protected:
     virtual void EnableControls() {}
     virtual bool MaySave() const { return true; }
 
-    bool IsChanged() const { return m_changed; }
     void SetChanged(bool changed);
     /// For commands that work on the saved settings. False, with a word to the operator, while there are unsaved ones.
     bool RequireSaved();

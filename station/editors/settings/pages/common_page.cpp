@@ -1,4 +1,5 @@
 #include "platform/storage/installation.h"
+#include "station/core/operator_interface.h"
 #include "station/editors/settings/pages/pages.h"
 #include "station/editors/settings/pages/panel_port_box.h"
 #include "station/editors/settings/settings_page.h"
@@ -91,6 +92,11 @@ public:
         setLayout(InColumn({InRow({left, right}), MakePageButtons([this] { ShowDefaults(); })}));
         ShowCurrent();
         m_nextCopyTimer.Start(kNextCopyPeriod);
+        // The journal's line about it lies behind the sheet, and gives no reason.
+        connect(&m_runtime.Upkeep().Copier(), &ReserveCopier::Failed, this, [this](const QString& reason) {
+            m_runtime.Ui().Notify(
+                {.text = "Не удалось сделать резервную копию базы.\r\n\r\n" + reason, .severity = Severity::Error});
+        });
     }
 
 private:

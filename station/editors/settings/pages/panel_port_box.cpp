@@ -37,8 +37,10 @@ PanelPortBox::PanelPortBox(StationRuntime& runtime, std::function<void(const s_P
     setLayout(InColumn(
         {InRow({MakeKindButtons(), InColumn({InRow({m_choosePort, m_speed}), clock, m_programmer, Stretch{}})}),
          m_status}));
-    // Only the server has a control panel.
-    setEnabled(runtime.State().IsServer());
+    // Only the server has a control panel; a client can at most program one.
+    clock->setEnabled(IsServer());
+    for (const auto& [kind, button] : m_kinds)
+        button->setEnabled(IsServer());
     ShowChoice();
     m_statusTimer.Start(kStatusPeriod);
 }
@@ -53,6 +55,11 @@ QLayout* PanelPortBox::MakeKindButtons()
                 [this, text] { Change(&s_ProgramSettings::m_comport_xxxx, text); });
     }
     return column;
+}
+
+bool PanelPortBox::IsServer() const
+{
+    return m_runtime.State().IsServer();
 }
 
 void PanelPortBox::Change(QString s_ProgramSettings::*member, const QString& value)
@@ -70,8 +77,8 @@ void PanelPortBox::ShowChoice()
         m_kinds.at(kind)->setChecked(true);
     m_speed->setCurrentIndex(std::max(m_speed->findText(m_settings.m_panelPortSpeed), 0));
 
-    m_choosePort->setEnabled(kind == e_comport_com_);
-    m_speed->setEnabled(kind == e_comport_com_);
+    m_choosePort->setEnabled(kind == e_comport_com_ && IsServer());
+    m_speed->setEnabled(m_choosePort->isEnabled());
     m_programmer->setEnabled(kind == e_comport_PKP_libusb);
     ShowStatus();
 }

@@ -15,6 +15,7 @@ public:
 
 private:
     QLayout* MakeKindButtons();
+    bool IsServer() const;
     void Change(QString s_ProgramSettings::*member, const QString& value);
     void ShowChoice();
     void ShowStatus();

@@ -22,6 +22,7 @@ protected:
                   quint32 requiredRight = 0)
         : SettingsPage(context, name), m_grid(MakeGrid("grid", columns)), m_requiredRight(requiredRight)
     {
+        m_grid->On(GridEvent::LeftDoubleClick, [this] { EditCurrent(); });
     }
 
     virtual std::vector<QStringList> Rows() const = 0;
@@ -33,11 +34,6 @@ protected:
     QPushButton* MakeEditButton()
     {
         return MakeButton("edit", "Редактировать", [this] { EditCurrent(); });
-    }
-
-    void EditOnDoubleClick()
-    {
-        m_grid->On(GridEvent::LeftDoubleClick, [this] { EditCurrent(); });
     }
 
     /// Puts the commands beside the grid, `note` under them, and fills the grid.
@@ -261,7 +257,6 @@ public:
               context, "numberShifts",
               {{"ID группы в модеме", 150}, {"Смещение (увеличение) физ.номера объекта", 320}, {"Имя \"района\"", 120}})
     {
-        EditOnDoubleClick();
         Build(nullptr, MakeNote("\nЗадание смещения номеров объектов для идентификации районов.\n\n"
                                 "Имя района и физический номер объекта будут показаны в соотвествующих колонках "
                                 "таблицы Rizezov"));

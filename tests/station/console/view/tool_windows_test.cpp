@@ -59,6 +59,46 @@ TEST(ToolWindows, TheKeypadFindsAnObjectAndF11LeadsToTheLogs)
     EXPECT_TRUE(FindOpenWindow("commonLog"));
 }
 
+TEST(ToolWindows, F11LeadsToTheLogsWhileTheSettingsAreOpen)
+{
+    OpenConsole console;
+    console.Start();
+    ModalScript script;
+    script.Dialog(LogIn());
+    Click(console.frame, "configurator");
+    script.Dialog([](QWidget& sheet) {
+        QTest::keyClick(sheet.windowHandle(), Qt::Key_F10);
+        QTest::keyClick(sheet.windowHandle(), Qt::Key_F11);
+        Click(Find(sheet, "statistics"), "logs");
+        EXPECT_TRUE(Find(sheet, "commonLog").isVisible());
+    });
+    Click(OpenWindow("configurator"), "settings");
+    EXPECT_FALSE(FindOpenWindow("commonLog"));
+    EXPECT_FALSE(console.Button("feedback").isChecked());
+}
+
+TEST(ToolWindows, TheObjectFoundInTheSearchIsSelectedButAReloadSelectsNothing)
+{
+    constexpr s_ObjAddr kBank{13, 1};
+    OpenConsole console;
+    console.Start();
+    console.station.AddObject(kShop);
+    console.station.AddObject(kBank);
+    QTest::keyClick(console.frame.windowHandle(), Qt::Key_F, Qt::AltModifier);
+    QWidget& search = OpenWindow("objectSearch");
+    auto& table = Find<QtLikeQAbstractItemView>(search, "objects");
+    PressKey(table, Qt::Key_Down);
+    EXPECT_EQ(console.view.SelectedObject(), kBank);
+    Type(search, "number", "12");
+    EXPECT_EQ(console.view.SelectedObject(), kShop);
+
+    console.view.SelectObject(kBank);
+    console.station.AddObject({14, 1});
+    EXPECT_EQ(console.view.SelectedObject(), kBank);
+    ClickCell(table, 0, 0);
+    EXPECT_EQ(console.view.SelectedObject(), kShop);
+}
+
 TEST(ToolWindows, CallersAreAnnouncedInTheirOrder)
 {
     OpenConsole console;

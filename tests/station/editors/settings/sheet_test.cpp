@@ -125,6 +125,23 @@ TEST_F(SettingsSheet, CommonValuesAreClampedStoredAndTakeEffect)
     EXPECT_EQ(TextOf(page, "journalFolder"), s_ProgramSettings::GetDefaultLogFolder());
 }
 
+TEST_F(SettingsSheet, ACopyThatFailsSaysWhy)
+{
+    QWidget& page = Page("common");
+    SetChecked(page, "copyOn", true);
+    Click(page, "save");
+    Click(page, "copyNow");
+    EXPECT_TRUE(WaitFor([&] { return station.ui.WasTold("Не задана папка"); }));
+}
+
+TEST_F(SettingsSheet, APortThatCannotBeStoredIsNotOpened)
+{
+    const QString document = platform::InstallationPath(kCommonSettingsFile);
+    ASSERT_TRUE(QFile::remove(document) && QDir().mkdir(document));
+    Click(Page("common"), "e_comport_PKP_libusb");
+    EXPECT_EQ(station.runtime.Panel().Shared().Kind(), e_comport_none);
+}
+
 TEST_F(SettingsSheet, SettingsThatCannotBeStoredDoNotComeIntoForce)
 {
     const QString document = platform::InstallationPath(kCommonSettingsFile);
@@ -309,6 +326,8 @@ TEST_F(SettingsSheet, AClientNeedsTheConfiguratorAndItsWorkstationsRight)
 {
     settings.SetWorkStation(2);
     settings.m_OwnWsRecord.rights = {};
+    settings.m_comport_xxxx = PortKindText(e_comport_PKP_libusb);
+    EXPECT_TRUE(IsEnabled(Page("common"), "programmer"));
     EXPECT_FALSE(IsEnabled(Page("common"), "e_comport_com_") || IsEnabled(Page("common"), "journalFolder"));
 
     Click(Page("holidays"), "new"); // No dialog opens.
