@@ -5,7 +5,7 @@
 #include <QTcpServer>
 #include <QTcpSocket>
 
-#include <linux/filter.h>
+#include <netinet/in.h>
 #include <sys/socket.h>
 
 TcpPeer::TcpPeer(bool listening) : m_port(FreePort())
@@ -45,10 +45,10 @@ void TcpPeer::SetStalled(bool stalled)
 void TcpPeer::SetCutOff(bool cutOff)
 {
     m_thread.Call([this, cutOff] {
-        sock_filter dropAll = BPF_STMT(BPF_RET | BPF_K, 0);
-        const sock_fprog filter{1, &dropAll};
-        const int option = cutOff ? SO_ATTACH_FILTER : SO_DETACH_FILTER;
-        if (::setsockopt(static_cast<int>(m_socket->socketDescriptor()), SOL_SOCKET, option, &filter, sizeof filter))
+        // No packet arrives with so long a life left. Unlike a socket filter, this needs no privilege.
+        const int leastTtl = cutOff ? 255 : 0;
+        if (::setsockopt(static_cast<int>(m_socket->socketDescriptor()), IPPROTO_IP, IP_MINTTL, &leastTtl,
+                         sizeof leastTtl))
             qFatal("cannot filter the connection on port %d", m_port);
     });
 }

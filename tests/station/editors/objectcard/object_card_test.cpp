@@ -228,8 +228,9 @@ TEST_F(ObjectCard, EverythingTypedIsInTheDatabaseAndComesBackUnchanged)
     EXPECT_EQ(restarted.m_Objects.m_a_ObjTimers_GetRawPtr(kShop)->Intervals(),
               (ObjectIntervals{false, 60, true, 900, 45}));
 
-    const ObjectConfig before = Object(kShop);
+    ObjectConfig before = Object(kShop);
     RunCard(kShop, ObjectCardMode::Edit, [](QWidget& card) { Click(card, "ok"); });
+    before.FIREMON_LASTSENT_SERV_UTC = Object(kShop).FIREMON_LASTSENT_SERV_UTC; // Every save stamps it.
     EXPECT_TRUE(Object(kShop).Config() == before);
 }
 
