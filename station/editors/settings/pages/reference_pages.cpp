@@ -22,7 +22,6 @@ protected:
                   quint32 requiredRight = 0)
         : SettingsPage(context, name), m_grid(MakeGrid("grid", columns)), m_requiredRight(requiredRight)
     {
-        m_grid->On(GridEvent::LeftDoubleClick, [this] { EditCurrent(); });
     }
 
     virtual std::vector<QStringList> Rows() const = 0;
@@ -34,6 +33,11 @@ protected:
     QPushButton* MakeEditButton()
     {
         return MakeButton("edit", "Редактировать", [this] { EditCurrent(); });
+    }
+
+    void EditOnDoubleClick()
+    {
+        m_grid->On(GridEvent::LeftDoubleClick, [this] { EditCurrent(); });
     }
 
     /// Puts the commands beside the grid, `note` under them, and fills the grid.
@@ -103,6 +107,7 @@ public:
     explicit PropBRELOK11_14_DATADialog(const SettingsContext& context)
         : ReferencePage(context, "keyFobs", {{"ID брелка", 80}, {"Имя пользователя", 450}}, C_come_in)
     {
+        EditOnDoubleClick();
         Build(MakeEditButton());
     }
 
@@ -158,6 +163,7 @@ public:
     explicit PropGBR_Dialog(const SettingsContext& context)
         : ReferencePage(context, "responseTeams", {{"Номер", 80}, {"Название", 400}, {"Адрес", 250}}, C_come_in)
     {
+        EditOnDoubleClick();
         Build(MakeEditButton());
     }
 
@@ -257,6 +263,7 @@ public:
               context, "numberShifts",
               {{"ID группы в модеме", 150}, {"Смещение (увеличение) физ.номера объекта", 320}, {"Имя \"района\"", 120}})
     {
+        EditOnDoubleClick();
         Build(nullptr, MakeNote("\nЗадание смещения номеров объектов для идентификации районов.\n\n"
                                 "Имя района и физический номер объекта будут показаны в соотвествующих колонках "
                                 "таблицы Rizezov"));
