@@ -10,6 +10,10 @@
 
 #include <list>
 
+#ifdef __SANITIZE_ADDRESS__
+extern "C" std::size_t __sanitizer_get_current_allocated_bytes();
+#endif
+
 namespace {
 
 QByteArray Account(
@@ -27,12 +31,17 @@ QByteArray PacketHeader(s_netpacket::Kind kind, quint32 unpackedLength, quint32 
     return out.U32(unpackedLength).U32(0).U32(totalLength).Data();
 }
 
-qint64 ResidentKiB()
+qint64 UsedKiB()
 {
+#ifdef __SANITIZE_ADDRESS__
+    // The sanitizer holds freed memory back, so the resident size would count that too.
+    return static_cast<qint64>(__sanitizer_get_current_allocated_bytes() / 1024);
+#else
     QFile status("/proc/self/status");
     status.open(QIODevice::ReadOnly);
     const QByteArray text = status.readAll();
     return text.mid(text.indexOf("VmRSS:")).simplified().split(' ').at(1).toLongLong();
+#endif
 }
 
 std::vector<int> CodesOf(NetMessQueue& queue)
@@ -264,7 +273,7 @@ TEST_F(WorkstationNetworkTest, HostileBytesCostNoMemoryAndNoAlarm)
     RawWorkstation stranger;
     ASSERT_TRUE(stranger.Join(port));
 
-    const qint64 before = ResidentKiB();
+    const qint64 before = UsedKiB();
     constexpr int kRounds = 40;
     for (int round = 0; round < kRounds; ++round) {
         for (const QByteArray& attack : attacks) {
@@ -277,5 +286,5 @@ TEST_F(WorkstationNetworkTest, HostileBytesCostNoMemoryAndNoAlarm)
     }
     insider.Sync(2);
     EXPECT_TRUE(WaitFor([&] { return client.intake.Size() == kRounds; }));
-    EXPECT_LT(ResidentKiB() - before, 24 * 1024);
+    EXPECT_LT(UsedKiB() - before, 24 * 1024);
 }
