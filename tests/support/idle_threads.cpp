@@ -2,11 +2,12 @@
 
 #include <QDeadlineTimer>
 
+#include <fcntl.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
 #include <filesystem>
-#include <fstream>
 #include <optional>
 #include <string>
 #include <thread>
@@ -18,22 +19,31 @@ namespace {
 constexpr auto kPatience = 5s;
 constexpr auto kPause = 200us;
 
+/// One system call, because a slow look at all threads never finds the same state twice. Empty for a thread that ended.
+std::string ReadStatus(const std::string& thread)
+{
+    char text[4096];
+    const int file = ::open(("/proc/self/task/" + thread + "/status").c_str(), O_RDONLY | O_CLOEXEC);
+    if (file < 0)
+        return {};
+    const ssize_t size = ::read(file, text, sizeof text);
+    ::close(file);
+    return {text, size > 0 ? static_cast<std::size_t>(size) : 0};
+}
+
 /// How often each other thread has left the processor so far. Nothing while one of them runs or waits for its turn.
 std::optional<std::string> SwitchCountsOfSleepers()
 {
     const std::string self = std::to_string(::gettid());
     std::string counts;
-    for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {
-        if (thread.path().filename() == self)
+    for (const auto& entry : std::filesystem::directory_iterator("/proc/self/task")) {
+        const std::string thread = entry.path().filename();
+        if (thread == self)
             continue;
-        counts += thread.path().filename();
-        std::ifstream status(thread.path() / "status");
-        for (std::string line; std::getline(status, line);) {
-            if (line.starts_with("State:") && line.find("(sleeping)") == std::string::npos)
-                return std::nullopt;
-            if (line.find("ctxt_switches:") != std::string::npos)
-                counts += line;
-        }
+        const std::string status = ReadStatus(thread);
+        if (!status.empty() && status.find("(sleeping)") == std::string::npos)
+            return std::nullopt;
+        counts += thread + status.substr(std::min(status.find("voluntary_ctxt_switches:"), status.size()));
     }
     return counts;
 }
