@@ -14,6 +14,7 @@
 #include <QStandardPaths>
 #include <QTcpServer>
 
+#include <thread>
 #include <tuple>
 #include <utility>
 
@@ -22,8 +23,9 @@ namespace {
 constexpr auto kRetryDelay = 3s;
 /// How long a server may take to close its files before it is killed.
 constexpr auto kStopPatience = 10s;
-/// Firebird hangs when it is asked to end while it is still starting. So young a server is killed.
-constexpr auto kStartingTime = 1s;
+/// Firebird hangs when it is asked to end while it is still starting, so a young server is given this long first.
+/// It must not be killed instead: it may hold a lock that it shares with our own engine, which would wait for ever.
+constexpr auto kStartingTime = 2s;
 
 /// The server has a root folder of its own because it may open only the station's files, while the backup tools open
 /// whatever the operator picks. The lock files are shared.
@@ -77,6 +79,11 @@ Status PrepareServer(quint16 port, const DatabaseAccount& account)
     return built ? CreateSecurityDatabase(users, account) : built;
 }
 
+void SleepUntil(QDeadlineTimer moment)
+{
+    std::this_thread::sleep_for(moment.remainingTimeAsDuration());
+}
+
 } // namespace
 
 void StopFirebirdServer()
@@ -106,7 +113,8 @@ DatabaseServer::~DatabaseServer()
     const QSignalBlocker quiet(m_process);
     if (m_process.state() == QProcess::NotRunning)
         return;
-    AskToEnd();
+    SleepUntil(m_starting);
+    m_process.terminate();
     m_process.waitForFinished(static_cast<int>(std::chrono::milliseconds(kStopPatience).count()));
     m_process.close();
 }
@@ -130,19 +138,13 @@ void DatabaseServer::Stop()
     EndProcess();
 }
 
-void DatabaseServer::AskToEnd()
-{
-    if (m_starting.hasExpired())
-        m_process.terminate();
-    else
-        m_process.kill();
-}
-
 void DatabaseServer::EndProcess()
 {
     const QSignalBlocker quiet(m_process);
     if (m_process.state() != QProcess::NotRunning) {
-        AskToEnd();
+        if (!m_starting.hasExpired())
+            RunBesideEventLoop([started = m_starting] { SleepUntil(started); });
+        m_process.terminate();
         // Another process lives by the system's clock, whichever one the station runs on.
         const QDeadlineTimer patience(kStopPatience);
         WaitInEventLoop([&] { return m_process.state() == QProcess::NotRunning || patience.hasExpired(); },

@@ -37,7 +37,6 @@ private:
 
     void CarryOutPlan();
     void Launch();
-    void AskToEnd();
     void EndProcess();
     void RetryLater(const QString& trouble);
 
