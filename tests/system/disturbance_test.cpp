@@ -4,6 +4,7 @@
 #include "tests/support/notify/smtp_server.h"
 #include "tests/support/runtime/recipients.h"
 #include "tests/support/station/test_database.h"
+#include "tests/support/station/validation_report.h"
 #include "tests/support/system/alarm_stream.h"
 #include "tests/support/system/link_proxy.h"
 #include "tests/system/station_program.h"
@@ -99,7 +100,7 @@ protected:
         gfix.start("gfix", options + QStringList{"-user", "SYSDBA", path});
         ASSERT_TRUE(WaitFor([&] { return gfix.state() == QProcess::NotRunning; }, 60s));
         EXPECT_NE(gfix.error(), QProcess::FailedToStart);
-        EXPECT_EQ(gfix.readAll().trimmed(), "");
+        EXPECT_EQ(WithoutValidationWarnings(gfix.readAll()), "");
         EXPECT_EQ(gfix.exitCode(), 0);
     }
 

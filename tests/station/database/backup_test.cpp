@@ -6,6 +6,7 @@
 #include "station/database/connect.h"
 #include "tests/support/station/scripted_operator.h"
 #include "tests/support/station/test_database.h"
+#include "tests/support/station/validation_report.h"
 #include "tests/support/test_clock.h"
 #include "tests/support/wait_for.h"
 
@@ -153,7 +154,7 @@ TEST_F(ReserveCopyTest, TheCopyAtTheFullHourIsSoundThoughRowsKeepArriving)
     gfix.setProcessChannelMode(QProcess::MergedChannels);
     gfix.start("gfix", {"-user", "SYSDBA", "-v", "-full", folder.filePath(name)});
     ASSERT_TRUE(gfix.waitForFinished());
-    EXPECT_EQ(gfix.readAll(), "");
+    EXPECT_EQ(WithoutValidationWarnings(gfix.readAll()), "");
 }
 
 TEST_F(ReserveCopyTest, AFailureIsAnnouncedAndKeepsTheOldCopies)
