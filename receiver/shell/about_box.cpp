@@ -2,10 +2,12 @@
 
 #include "receiver/shell/controls.h"
 
+#include <QDateTime>
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QGridLayout>
 #include <QLabel>
+#include <QLocale>
 
 void ShowAboutBox(QWidget& parent)
 {
@@ -18,7 +20,10 @@ void ShowAboutBox(QWidget& parent)
     logo->setPixmap(ReceiverImage(":/img/logo.png"));
 
     const QString text = "<p></p><p>%1</p><p>Версия: %2</p><p>Дата  : %3</p><p>Время : %4<br></p><p>%1</p>";
-    auto* info = MakeNamed<QLabel>("info_label", text.arg(kMakerName, ZORVAN_VERSION, BUILD_DATE, BUILD_TIME));
+    const QDateTime built = QDateTime::fromString(ZORVAN_SOURCE_DATE "Z", Qt::ISODate);
+    auto* info = MakeNamed<QLabel>(
+        "info_label",
+        text.arg(kMakerName, ZORVAN_VERSION, QLocale::c().toString(built, "MMM dd yyyy"), built.toString("HH:mm:ss")));
     info->setAlignment(Qt::AlignLeft | Qt::AlignTop);
     info->setWordWrap(true);
     info->setMinimumWidth(200);

@@ -14,7 +14,7 @@ constexpr std::array kRussianMonths{"Январь", "Февраль", "Март"
 
 QString BuildDateText(bool russian)
 {
-    const QDateTime built = QDateTime::fromString(ZORVAN_BUILD_TIME "Z", Qt::ISODate);
+    const QDateTime built = QDateTime::fromString(ZORVAN_SOURCE_DATE "Z", Qt::ISODate);
     const QDate date = built.date();
     const QString month =
         russian ? kRussianMonths.at(date.month() - 1) : QLocale::c().monthName(date.month(), QLocale::ShortFormat);
