@@ -20,6 +20,9 @@ Status OpenLink(const QString& url);
 /// Makes the desktop count the operator as present just now. Does nothing where it offers no way to.
 void PostponeScreenSaver();
 
+/// Hands back to the system the memory that the program has freed; the allocator would keep it for good.
+void ReturnFreedMemory();
+
 /// Ends process `id` and waits for it: politely at first, by force after `patience`. It does so only when the process
 /// was started with `mark` ("NAME=value") in its environment, as a stored id may since have passed to another one.
 void EndMarkedProcess(qint64 id, const QString& mark, std::chrono::milliseconds patience);

@@ -1,5 +1,6 @@
 #include "station/runtime/parts/message_intake.h"
 
+#include "platform/process.h"
 #include "station/core/operator_interface.h"
 #include "station/database/station_state.h"
 #include "station/events/message_processor.h"
@@ -12,6 +13,7 @@ namespace {
 constexpr auto kTickBudget = 300ms;
 // Enough for full queues: it only ends a stop that new messages would keep going for ever.
 constexpr auto kStopBudget = 15min;
+constexpr std::size_t kFloodBacklog = 1000;
 
 } // namespace
 
@@ -22,6 +24,7 @@ MessageIntake::MessageIntake(const StationContext& station) : StationPart(statio
         m_station.processor.Tick();
         if (m_reportPause.IsExpired())
             ReportOverflows();
+        TidyUpAfterFlood();
     });
     station.hub.Every(10s, [this] { LogShownOnly(); });
 }
@@ -35,11 +38,24 @@ void MessageIntake::TakeWhatIsLeft()
 
     ReportOverflows();
     LogShownOnly();
-    std::size_t left = 0;
-    for (const Source& source : m_sources)
-        left += source.size();
-    if (left > 0)
+    if (const std::size_t left = Backlog(); left > 0)
         qWarning("stop: messages received but not processed: %zu", left);
+}
+
+std::size_t MessageIntake::Backlog() const
+{
+    std::size_t count = 0;
+    for (const Source& source : m_sources)
+        count += source.size();
+    return count;
+}
+
+/// A waiting message takes most of a kilobyte, so a flood leaves hundreds of megabytes behind.
+void MessageIntake::TidyUpAfterFlood()
+{
+    const bool flooded = Backlog() > kFloodBacklog;
+    if (std::exchange(m_flooded, flooded) && !flooded)
+        platform::ReturnFreedMemory();
 }
 
 void MessageIntake::TakeIntake(std::chrono::milliseconds budget)

@@ -35,10 +35,13 @@ private:
     };
 
     void TakeIntake(std::chrono::milliseconds budget);
+    std::size_t Backlog() const;
+    void TidyUpAfterFlood();
     void ReportOverflows();
     void LogShownOnly();
 
     std::vector<Source> m_sources;
     std::size_t m_shownOnly = 0; ///< Taken while only the Loader works, and not counted in the log yet.
+    bool m_flooded = false;
     s_TickTimer m_reportPause = s_TickTimer::Expired(1min);
 };
