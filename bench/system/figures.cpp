@@ -188,10 +188,13 @@ Figures MeasureIdling(const FullDatabase& database)
     const ProcessorMeter receiver(site.ReceiverId());
     // The snapshot of the lamps comes once a minute.
     Pause(60s);
-    const QString floor = FormatText("%.2f %%, a bare 100 ms timer", bareLoop.PercentOfOneCore());
-    return {Below("idle station, of one core", station.PercentOfOneCore(), 2, "%.2f %%", floor),
+    const double bareTimer = bareLoop.PercentOfOneCore();
+    const QString floor = FormatText("%.2f %%, a bare 100 ms timer", bareTimer);
+    // What a wake-up costs differs from machine to machine.
+    const double limit = std::max(1.0, 6 * bareTimer);
+    return {Below("idle station, of one core", station.PercentOfOneCore(), limit, "%.2f %%", floor),
             {"  while 500 alarms wait and it rings", FormatText("%.2f %%", whileAlarmsWait)},
-            Below("idle receiver, of one core", receiver.PercentOfOneCore(), 2, "%.2f %%", floor)};
+            Below("idle receiver, of one core", receiver.PercentOfOneCore(), limit, "%.2f %%", floor)};
 }
 
 Figures MeasureMemory(const FullDatabase& database)

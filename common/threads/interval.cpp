@@ -16,10 +16,12 @@ void s_IntervalXxxx::ForceDue()
     m_due = true;
 }
 
-s_IntervalXxxx::PollResult s_IntervalXxxx::Poll(bool restart)
+s_IntervalXxxx::PollResult s_IntervalXxxx::Poll(bool restart, Duration now)
 {
-    if (!IsEnabled() || !(restart ? m_timer.RestartIfExpired() : m_timer.IsExpired()))
+    if (!IsEnabled() || !m_timer.IsExpired(now))
         return {};
+    if (restart)
+        m_timer.Restart(now);
     return {.due = true, .newlyDue = !std::exchange(m_due, true)};
 }
 
@@ -28,11 +30,11 @@ bool s_IntervalXxxx::IsDue() const
     return IsEnabled() && (m_due || m_timer.IsExpired());
 }
 
-void s_IntervalXxxx::CheckDue(bool onlyWhenDue, bool clearLatch)
+void s_IntervalXxxx::CheckDue(bool onlyWhenDue, bool clearLatch, Duration now)
 {
     if (onlyWhenDue && !IsDue())
         return;
-    m_timer.Restart();
+    m_timer.Restart(now);
     if (clearLatch)
         m_due = false;
 }

@@ -26,11 +26,11 @@ public:
     void ClearDueLatch() { m_due = false; }
 
     /// Latches an expired timer of an enabled interval, and with `restart` begins the next period.
-    PollResult Poll(bool restart);
+    PollResult Poll(bool restart, Duration now = platform::MonotonicNow());
     /// Enabled, and either expired or latched.
     bool IsDue() const;
     /// Restarts the period; with `onlyWhenDue`, only if `IsDue`.
-    void CheckDue(bool onlyWhenDue, bool clearLatch);
+    void CheckDue(bool onlyWhenDue, bool clearLatch, Duration now = platform::MonotonicNow());
     /// `ForceDue` when `force` is set, otherwise `CheckDue` with the latch cleared.
     void CheckDueOrForce(bool force, bool onlyWhenDue);
 

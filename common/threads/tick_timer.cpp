@@ -1,7 +1,6 @@
 #include "common/threads/tick_timer.h"
 
 #include "common/text/format_text.h"
-#include "platform/time/clock.h"
 
 #include <algorithm>
 
@@ -26,20 +25,9 @@ void s_TickTimer::Start(Duration period)
     Restart();
 }
 
-void s_TickTimer::Restart()
-{
-    RestartWithElapsed(0ms);
-}
-
 void s_TickTimer::RestartWithElapsed(Duration elapsed)
 {
-    m_start = platform::MonotonicNow() - elapsed;
-    m_forced = false;
-}
-
-bool s_TickTimer::IsExpired() const
-{
-    return m_forced || m_period == 0ms || platform::MonotonicNow() - m_start > m_period;
+    Restart(platform::MonotonicNow() - elapsed);
 }
 
 bool s_TickTimer::RestartIfExpired()

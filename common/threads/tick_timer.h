@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/threads/mutexed.h"
+#include "platform/time/clock.h"
 
 #include <QString>
 
@@ -8,6 +9,7 @@
 
 /// A period on the monotonic clock that its owner asks about; it calls nobody. For one thread.
 /// It expires once more than the period has passed, and a period of 0 is always expired.
+/// A walk over many timers reads the clock once and passes it as `now`.
 class s_TickTimer {
 public:
     using Duration = std::chrono::milliseconds;
@@ -19,13 +21,20 @@ public:
     static s_TickTimer Expired(Duration period);
 
     void Start(Duration period);
-    void Restart();
+    void Restart(Duration now = platform::MonotonicNow())
+    {
+        m_start = now;
+        m_forced = false;
+    }
     /// Continues a period of which `elapsed` has already passed.
     void RestartWithElapsed(Duration elapsed);
     void ForceExpired() { m_forced = true; }
     void Clear() { *this = {}; }
 
-    bool IsExpired() const;
+    bool IsExpired(Duration now = platform::MonotonicNow()) const
+    {
+        return m_forced || m_period == 0ms || now - m_start > m_period;
+    }
     /// For a periodic step: true when the period is over, and then the next one starts now.
     bool RestartIfExpired();
 

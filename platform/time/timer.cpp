@@ -30,9 +30,26 @@ Timer::Timer(std::function<void()> onTimeout, QObject* parent) : Timer(parent)
 
 void Timer::Start(std::chrono::milliseconds period)
 {
-    StartOnce(period);
+    Repeat(period, false);
+}
+
+void Timer::StartOnBeat(std::chrono::milliseconds period)
+{
+    Repeat(period, true);
+}
+
+void Timer::Repeat(std::chrono::milliseconds period, bool onBeat)
+{
     m_period = period;
     m_repeats = true;
+    m_onBeat = onBeat;
+    m_deadline = PeriodAfter(MonotonicNow());
+    Arm();
+}
+
+std::chrono::milliseconds Timer::PeriodAfter(std::chrono::milliseconds now) const
+{
+    return now + m_period - (m_onBeat ? now % kBeat : 0ms);
 }
 
 void Timer::StartOnce(std::chrono::milliseconds delay)
@@ -66,7 +83,7 @@ void Timer::timerEvent(QTimerEvent*)
         return;
     }
     if (m_repeats)
-        m_deadline = m_deadline + m_period > now ? m_deadline + m_period : now + m_period;
+        m_deadline = m_deadline + m_period > now ? m_deadline + m_period : PeriodAfter(now);
     else
         m_timer.stop();
 

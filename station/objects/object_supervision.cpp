@@ -31,43 +31,50 @@ struct ObjectTick {
     s_ObjTimers& timers;
     SystemEventSink& sink;
     bool repeatsNeedAcknowledgement;
+    std::chrono::milliseconds& now; ///< Shared by the whole tick: the clock costs more than a quiet object.
 
     void Run()
     {
         if (object.m_bIsArmed) {
-            RestartInterval(timers.test);
+            RestartInterval(timers.test, now);
             WatchPeriodic(timers.protection, kSysProtectionLost);
         } else {
-            RestartInterval(timers.protection);
+            RestartInterval(timers.protection, now);
             WatchPeriodic(timers.test, kSysTestLost);
         }
         if (sink.AcceptsSystemEvents())
             WatchDisarmDelay();
-        if (timers.reglament.Poll(false).due)
+        if (timers.reglament.Poll(false, now).due)
             timers.reglament.Stop();
         RaisePendingEvents();
+    }
+
+    void Raise(SystemEventCode code, bool repeatMark = false)
+    {
+        sink.ProMes_MakeSystemEvent(code, key, repeatMark);
+        now = platform::MonotonicNow();
     }
 
     void WatchPeriodic(s_IntervalXxxx& interval, SystemEventCode lost)
     {
         if (!interval.IsEnabled()) {
-            RestartInterval(interval);
+            RestartInterval(interval, now);
             return;
         }
-        const auto [due, newlyDue] = interval.Poll(true);
+        const auto [due, newlyDue] = interval.Poll(true, now);
         if (newlyDue)
-            sink.ProMes_MakeSystemEvent(lost, key, false);
+            Raise(lost);
         else if (due && object.Has(ObjectOption::RepeatPeriodicAlarms))
-            sink.ProMes_MakeSystemEvent(lost, key, !repeatsNeedAcknowledgement);
+            Raise(lost, !repeatsNeedAcknowledgement);
     }
 
     void WatchDisarmDelay()
     {
         if (!object.m_bIsArmed || !object.Has(ObjectLiveFlag::DisarmDelay)) {
-            RestartInterval(timers.access);
-        } else if (timers.access.Poll(true).newlyDue) {
+            RestartInterval(timers.access, now);
+        } else if (timers.access.Poll(true, now).newlyDue) {
             object.Set(ObjectLiveFlag::DisarmDelay, false);
-            sink.ProMes_MakeSystemEvent(kSysNoDisarmSignal, key, false);
+            Raise(kSysNoDisarmSignal);
         }
     }
 
@@ -78,10 +85,10 @@ struct ObjectTick {
                 continue;
             object.Set(pending.flag, false);
             if (pending.restartsProtection)
-                RestartInterval(timers.protection);
+                RestartInterval(timers.protection, now);
             if (pending.restartsTest)
-                RestartInterval(timers.test);
-            sink.ProMes_MakeSystemEvent(pending.code, key, false);
+                RestartInterval(timers.test, now);
+            Raise(pending.code);
         }
     }
 };
@@ -90,10 +97,10 @@ struct ObjectTick {
 /// A loss that the server has sent stays, by its latch.
 void KeepClientIntervalsRunning(CZV3ObjectsList& objects)
 {
-    objects.ForEach([](s_ObjAddr, CObjectCondition&, s_ObjTimers& timers) {
-        timers.test.CheckDue(false, false);
-        timers.protection.CheckDue(false, false);
-        timers.access.CheckDue(false, false);
+    objects.ForEach([now = platform::MonotonicNow()](s_ObjAddr, CObjectCondition&, s_ObjTimers& timers) {
+        timers.test.CheckDue(false, false, now);
+        timers.protection.CheckDue(false, false, now);
+        timers.access.CheckDue(false, false, now);
     });
 }
 
@@ -105,10 +112,11 @@ void CZorvanNView_ticktimers(CZV3ObjectsList& objects, const s_ProgramSettings& 
         KeepClientIntervalsRunning(objects);
     if (!WsNum_IsServer(settings.GetWorkStation()))
         return;
+    auto now = platform::MonotonicNow();
     objects.ForEach([&](s_ObjAddr key, CObjectCondition& object, s_ObjTimers& timers) {
         // Asked again and again: an event may start a hold, and those after it must then wait, not vanish.
         if (!object.bObjectIsIgnored && sink.AcceptsSystemEvents())
-            ObjectTick{key, object, timers, sink, settings.m_bQuitPeriodikaRepeatings}.Run();
+            ObjectTick{key, object, timers, sink, settings.m_bQuitPeriodikaRepeatings, now}.Run();
     });
 }
 

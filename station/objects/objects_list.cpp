@@ -4,6 +4,8 @@
 
 namespace {
 
+constexpr std::size_t kLookAhead = 8;
+
 /// The addresses that the object's JOINED_OBJECTZ names. Joined objects are always of partition 1.
 std::vector<s_ObjAddr> ListedChildren(const CObjectCondition& parent)
 {
@@ -52,11 +54,23 @@ bool CZV3ObjectsList::m_a_ObjTimers_GetIsReglamentNow(s_ObjAddr key) const
     return entry && entry->timers.reglament.IsRunning();
 }
 
+/// A walk is mostly waiting for memory: thousands of large records, of which it reads these few places.
+void CZV3ObjectsList::Prefetch(const Entry& entry)
+{
+    const s_ObjTimers& timers = entry.timers;
+    for (const void* place : std::initializer_list<const void*>{
+             &entry, &entry.object.bObjectIsIgnored, &entry.object.m_bIsArmed, &timers.test, &timers.protection,
+             &timers.access, &timers.reglament, &timers + 1})
+        __builtin_prefetch(place);
+}
+
 void CZV3ObjectsList::VisitEntries(const Visitor& visit) const
 {
     for (quint8 partition = 1; partition <= s_ObjAddr::kMaxPartition; ++partition) {
         const auto& entries = m_a_ConditionsNP[partition];
         for (size_t number = 1; number < entries.size(); ++number) {
+            if (number + kLookAhead < entries.size() && entries[number + kLookAhead])
+                Prefetch(*entries[number + kLookAhead]);
             // The copy keeps the object alive should the visitor delete it.
             if (const std::shared_ptr<Entry> entry = entries[number])
                 visit({static_cast<quint16>(number), partition}, entry->object, entry->timers);

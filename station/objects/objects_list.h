@@ -72,6 +72,7 @@ private:
     };
 
     Entry* Find(s_ObjAddr key) const;
+    static void Prefetch(const Entry& entry);
     void VisitEntries(const Visitor& visit) const;
     void UnlinkChildren(s_ObjAddr key, CObjectCondition& parent);
     void LinkChildren(s_ObjAddr key, CObjectCondition& parent);

@@ -32,7 +32,7 @@ void Hub::BeginWork()
     for (StationPart* part : m_parts)
         part->BeginWork();
     for (Step& step : m_steps)
-        step.timer.Start(step.period);
+        step.timer.StartOnBeat(step.period);
 }
 
 void Hub::StopInput()

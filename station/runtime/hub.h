@@ -36,12 +36,12 @@ protected:
 /// it wrote would share that transaction's fate.
 class Hub {
 public:
-    static constexpr auto kTick = 100ms;
+    static constexpr auto kTick = platform::Timer::kBeat;
 
     explicit Hub(const Database& db);
 
     void Join(StationPart& part) { m_parts.push_back(&part); }
-    /// For a part's constructor. The step first runs one period after the work has begun.
+    /// For a part's constructor. The step first runs one period after the work has begun, on the beat.
     void Every(std::chrono::milliseconds period, std::function<void()> step);
 
     void ApplySettings();

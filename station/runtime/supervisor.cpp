@@ -45,7 +45,7 @@ Supervisor::Supervisor(const StationContext& station, const SupervisedLinks& lin
         CheckSchedules();
         Remind();
     });
-    m_refresh.Start(400ms);
+    m_refresh.StartOnBeat(400ms);
 }
 
 Indicators Supervisor::CurrentIndicators() const

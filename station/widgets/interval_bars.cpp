@@ -38,3 +38,8 @@ void DrawIntervalBars(QPainter& painter, const IntervalBarSet& intervals, const 
     if (intervals.maintenance.IsEnabled())
         DrawIntervalBar(painter, place(3), intervals.maintenance);
 }
+
+QRect IntervalBarsArea(const QPoint& topLeft, int gap)
+{
+    return QRect(topLeft, kBarSize).adjusted(-kLeadWidth, 0, 3 * (kBarSize.width() + gap), 0);
+}

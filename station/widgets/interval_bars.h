@@ -18,3 +18,5 @@ struct IntervalBarSet {
 
 /// Four bars of 60 by 5 pixels side by side. Those of access and maintenance show only while they run.
 void DrawIntervalBars(QPainter& painter, const IntervalBarSet& intervals, const QPoint& topLeft, int gap);
+/// All that `DrawIntervalBars` may paint.
+QRect IntervalBarsArea(const QPoint& topLeft, int gap);

@@ -1,5 +1,6 @@
 #include "tests/support/test_clock.h"
 
+#include "platform/time/timer.h"
 #include "tests/support/idle_threads.h"
 
 #include <QCoreApplication>
@@ -12,9 +13,16 @@ QDateTime NextQuietTime()
     return {QDate::currentDate().addDays(1), QTime(12, 10)};
 }
 
+/// So that a timer started on the beat gets its whole first period in every run.
+std::chrono::milliseconds NextBeat()
+{
+    const auto now = platform::SystemClock().Monotonic();
+    return now - now % platform::Timer::kBeat + platform::Timer::kBeat;
+}
+
 } // namespace
 
-TestClock::TestClock(Mode mode) : m_mode(mode), m_start(platform::SystemClock().Monotonic())
+TestClock::TestClock(Mode mode) : m_mode(mode), m_start(NextBeat())
 {
     SetWallTime(NextQuietTime());
     platform::ReplaceClock(this);

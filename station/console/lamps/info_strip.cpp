@@ -103,6 +103,11 @@ private:
     int m_x;
 };
 
+QPoint TimerBarsCorner(const s_LampLayout& layout)
+{
+    return {layout.m_LDBigLampWidth + 5, layout.m_LDBigLampWidth - 2};
+}
+
 void PaintSelected(QPainter& painter, const s_LampLayout& layout, LampPictureCache& pictures, const ReferenceData& data,
                    s_ObjAddr address)
 {
@@ -122,13 +127,14 @@ void PaintSelected(QPainter& painter, const s_LampLayout& layout, LampPictureCac
     DrawIntervalBars(
         painter,
         {timers.protection, timers.test, timers.access, timers.reglament, object->Has(ObjectLiveFlag::DisarmDelay)},
-        {layout.m_LDBigLampWidth + 5, layout.m_LDBigLampWidth - 2}, kTimerBarGap);
+        TimerBarsCorner(layout), kTimerBarGap);
 }
 
 void PaintName(QPainter& painter, const QRect& line, const ReferenceData& data, s_ObjAddr address, QRgb color)
 {
     const CObjectCondition* object = data.m_Objects.m_a_ConditionsNP_GetRawPtr(address);
-    if (!object)
+    // Laying a text out is dear, and most repaints are for the timer bars alone.
+    if (!object || !painter.clipRegion().intersects(line))
         return;
     const QString text = GetDisplayText(address, data.m_Objects) + ' ' + object->NAME;
     painter.setFont(SansFont(kNamePixels, QFont::Bold));
@@ -155,4 +161,9 @@ void CNewLampDialog_PaintLampInfo(QPainter& painter, const QRect& strip, const s
     else
         PaintName(painter, nameLine, data, pointed, kDarkGreen);
     painter.restore();
+}
+
+QRect TimerBarsArea(const s_LampLayout& layout)
+{
+    return IntervalBarsArea(TimerBarsCorner(layout), kTimerBarGap);
 }

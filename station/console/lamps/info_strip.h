@@ -13,3 +13,6 @@ struct s_LampLayout;
 void CNewLampDialog_PaintLampInfo(QPainter& painter, const QRect& strip, const s_LampLayout& layout,
                                   LampPictureCache& pictures, const ReferenceData& data, s_ObjAddr selected,
                                   s_ObjAddr pointed);
+
+/// The only part of the strip that changes by itself.
+QRect TimerBarsArea(const s_LampLayout& layout);

@@ -96,8 +96,8 @@ CNewLampDialog::CNewLampDialog(MessageProcessor& processor, QWidget* parent)
     connect(&journal, &Journal::LampsChanged, this, &CNewLampDialog::CNewLampDialog_RepaintLamps);
     // The journal's group filter also decides which lamps are shown.
     connect(&journal.Rows(), &JournalRowArray::RowsReset, this, &CNewLampDialog::CNewLampDialog_RepaintLamps);
-    m_cursorTimer.Start(kCursorPeriod);
-    m_blinkTimer.Start(kBlinkRepaintPeriod);
+    m_cursorTimer.StartOnBeat(kCursorPeriod);
+    m_blinkTimer.StartOnBeat(kBlinkRepaintPeriod);
 }
 
 CNewLampDialog::~CNewLampDialog()
@@ -273,11 +273,11 @@ void CNewLampDialog::PaintDragLine(QPainter& painter) const
     painter.drawLine(CursorRect(m_layout, *position).center(), *m_pointer);
 }
 
-/// The strip is repainted with the cursor because its timer bars grow.
+/// The strip's timer bars grow, so they are repainted with the cursor.
 void CNewLampDialog::CNewLampDialog_FlashLampCursor()
 {
     update(CursorRect(m_layout, m_cursor));
-    update(0, 0, width(), m_layout.m_LDtopSpaceForLamps);
+    update(TimerBarsArea(m_layout));
 }
 
 bool CNewLampDialog::event(QEvent* event)

@@ -50,7 +50,7 @@ CLoaderDialog::CLoaderDialog(QWidget* parent)
 
     resize(kFirstSize);
     RestoreWindowPlacement(kPlacementKey, *this);
-    m_blinkTimer.Start(kBlinkPeriod);
+    m_blinkTimer.StartOnBeat(kBlinkPeriod);
 }
 
 CLoaderDialog::~CLoaderDialog()

@@ -12,7 +12,7 @@ constexpr auto kPollPeriod = 300ms;
 
 CallNotifyTool::CallNotifyTool(CZorvanNView& view) : ViewTool(view), m_window(&view)
 {
-    m_poll.Start(kPollPeriod);
+    m_poll.StartOnBeat(kPollPeriod);
 }
 
 void CallNotifyTool::PollCallingPersonsQueue()

@@ -2,7 +2,6 @@
 
 #include "common/text/format_text.h"
 #include "platform/serial_ports.h"
-#include "platform/time/timer.h"
 #include "station/devices/modems/modem_link_state.h"
 #include "station/devices/serial_port.h"
 
@@ -71,7 +70,7 @@ void CModemRawWork_Thread::CreatePort()
         m_link.portOpened = false;
         m_link.Log("port lost: " + m_port->GetPortName());
     });
-    (new platform::Timer([this] { Tend(); }, m_port))->Start(kPortRetryPeriod);
+    m_retryTimer = new platform::Timer([this] { Tend(); }, m_port);
 }
 
 void CModemRawWork_Thread::Tend()
@@ -90,6 +89,11 @@ void CModemRawWork_Thread::Tend()
         OpenPort(m_link.currentPort.Get());
     if (reopen)
         m_link.closeportonce = false;
+    // A station without a modem has nothing to try again; naming a port wakes the thread.
+    if (m_mode == e_thr_mode_usual && m_link.ConfiguredPort().isEmpty())
+        m_retryTimer->Stop();
+    else if (!m_retryTimer->IsActive())
+        m_retryTimer->StartOnBeat(kPortRetryPeriod);
 }
 
 void CModemRawWork_Thread::FollowConfiguredPort()

@@ -2,6 +2,7 @@
 
 #include "common/threads/event_thread.h"
 #include "common/threads/tick_timer.h"
+#include "platform/time/timer.h"
 
 class CSerialPort;
 struct s_ModemLinkState;
@@ -35,6 +36,7 @@ private:
     s_ModemLinkState& m_link;
     EventThread m_thread{"modem port"};
     CSerialPort* m_port = nullptr;
+    platform::Timer* m_retryTimer = nullptr;
     e_thr_mode m_mode = e_thr_mode_usual;
     s_TickTimer m_attemptLogTimer = s_TickTimer::Expired(std::chrono::seconds(5));
 };

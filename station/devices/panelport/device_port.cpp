@@ -20,8 +20,7 @@ public:
         connect(&m_port, &CPortz_port::Lost, this, [this] { m_shared.openResult = false; });
         m_shared.serialChanges.SetListener([this] { Post(&PortWorker::Tend); });
         m_shared.output.SetOnPush([this] { Post(&PortWorker::WriteOutput); });
-        m_retryTimer.Start(kPortRetryPeriod);
-        m_rateTimer.Start(kRatePeriod);
+        m_rateTimer.StartOnBeat(kRatePeriod);
         Tend();
     }
 
@@ -41,6 +40,10 @@ private:
         const PanelPortSettings settings = m_shared.Settings();
         if (std::exchange(m_settings, settings) != settings)
             Close();
+        if (settings.kind != e_comport_com_ || settings.name.isEmpty())
+            m_retryTimer.Stop();
+        else if (!m_retryTimer.IsActive())
+            m_retryTimer.StartOnBeat(kPortRetryPeriod);
         if (settings.kind != e_comport_com_)
             return;
         if (m_shared.reopenRequest.exchange(false))

@@ -46,7 +46,7 @@ C_SOCKET_native_link::C_SOCKET_native_link(const SocketEngineOptions& options, Q
     connect(m_listener, &QTcpServer::newConnection, this, &C_SOCKET_native_link::AcceptPending);
     // Qt stops accepting after an error, such as a lack of descriptors. The next check opens a fresh listener.
     connect(m_listener, &QTcpServer::acceptError, m_listener, &QTcpServer::close);
-    m_checkTimer.Start(kCheckPeriod);
+    m_checkTimer.StartOnBeat(kCheckPeriod);
 }
 
 C_SOCKET_native_link::~C_SOCKET_native_link()

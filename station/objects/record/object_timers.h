@@ -69,9 +69,9 @@ struct s_ObjTimers {
 };
 
 /// Begins the period anew and forgets that it ran out.
-inline void RestartInterval(s_IntervalXxxx& interval)
+inline void RestartInterval(s_IntervalXxxx& interval, std::chrono::milliseconds now = platform::MonotonicNow())
 {
-    interval.CheckDue(false, true);
+    interval.CheckDue(false, true, now);
 }
 
 enum class IntervalKind { Protection, Test, Access };

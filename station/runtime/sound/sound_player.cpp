@@ -1,16 +1,17 @@
 #include "station/runtime/sound/sound_player.h"
 
-#include "platform/time/timer.h"
-
 #include <QFileInfo>
+
+namespace {
+
+constexpr auto kTurn = 300ms;
+
+} // namespace
 
 SoundPlayer::SoundPlayer(MakeSoundOutput makeOutput) : m_makeOutput(std::move(makeOutput))
 {
     m_thread.Start();
-    m_thread.Call([this] {
-        auto* turn = new platform::Timer([this] { CarryOutRequests(); }, m_thread.Context());
-        turn->Start(300ms);
-    });
+    m_thread.Call([this] { m_turn = new platform::Timer([this] { CarryOutRequests(); }, m_thread.Context()); });
 }
 
 void SoundPlayer::Stop()
@@ -23,7 +24,13 @@ void SoundPlayer::Stop()
 
 void SoundPlayer::Ask(const QString& path, Request request)
 {
-    m_requests.Update([&](auto& requests) { requests[path] = request; });
+    bool isFirst = false;
+    m_requests.Update([&](auto& requests) {
+        isFirst = requests.empty();
+        requests[path] = request;
+    });
+    if (isFirst && !m_quit)
+        m_thread.Post([this] { m_turn->StartOnce(kTurn - (platform::MonotonicNow() - m_firstTurn) % kTurn); });
 }
 
 void SoundPlayer::CarryOutRequests()

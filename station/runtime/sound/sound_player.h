@@ -2,6 +2,7 @@
 
 #include "common/threads/event_thread.h"
 #include "common/threads/mutexed.h"
+#include "platform/time/timer.h"
 #include "station/runtime/sound/sound_output.h"
 
 #include <atomic>
@@ -31,5 +32,7 @@ private:
     s_MutexedValue<std::map<QString, Request>> m_requests;
     std::atomic<bool> m_quit = false;
     std::unique_ptr<SoundOutput> m_output; ///< For the thread alone; made for the first sound.
+    const std::chrono::milliseconds m_firstTurn = platform::MonotonicNow();
+    platform::Timer* m_turn = nullptr; ///< The thread's; runs only while a request waits.
     EventThread m_thread{"sounds"};
 };
