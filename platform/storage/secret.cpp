@@ -4,11 +4,13 @@
 #include "platform/storage/installation.h"
 
 #include <QFile>
+#include <QRegularExpression>
 
 #include <openssl/evp.h>
 #include <openssl/rand.h>
 
 #include <memory>
+#include <optional>
 
 namespace platform {
 namespace {
@@ -38,6 +40,8 @@ QString KeyPath()
 
 Result<QByteArray> ReadKey()
 {
+    if (!QFile::exists(KeyPath()))
+        return Failure{KeyPath() + ": нет файла ключа"};
     auto key = ReadFile(KeyPath(), kKeySize);
     if (key && key->size() != kKeySize)
         return Failure{KeyPath() + ": файл ключа повреждён"};
@@ -85,17 +89,25 @@ Result<QString> ProtectSecret(const QString& secret)
     return QString::fromLatin1((*nonce + text + tag).toBase64());
 }
 
-std::optional<QString> UnprotectSecret(const QString& sealed)
+bool LooksSealed(const QString& text)
 {
-    const QByteArray bytes = QByteArray::fromBase64(sealed.toLatin1());
+    // The nonce and the tag alone take 38 characters.
+    static const QRegularExpression form("^[A-Za-z0-9+/]{38,}={0,2}$");
+    return form.match(text).hasMatch();
+}
+
+Result<QString> UnprotectSecret(const QString& sealed)
+{
     const auto key = ReadKey();
-    if (!key || bytes.size() < kNonceSize + kTagSize)
-        return std::nullopt;
-    QByteArray text = bytes.mid(kNonceSize).chopped(kTagSize);
-    QByteArray tag = bytes.right(kTagSize);
-    if (!RunCipher(Direction::Open, *key, bytes.left(kNonceSize), text, tag))
-        return std::nullopt;
-    return QString::fromUtf8(text);
+    if (!key)
+        return Failure{key.Reason()};
+    if (const QByteArray bytes = QByteArray::fromBase64(sealed.toLatin1()); bytes.size() >= kNonceSize + kTagSize) {
+        QByteArray text = bytes.mid(kNonceSize).chopped(kTagSize);
+        QByteArray tag = bytes.right(kTagSize);
+        if (RunCipher(Direction::Open, *key, bytes.left(kNonceSize), text, tag))
+            return QString::fromUtf8(text);
+    }
+    return Failure{KeyPath() + ": файл ключа не подходит к сохранённым значениям"};
 }
 
 } // namespace platform

@@ -2,6 +2,7 @@
 
 #include "common/threads/event_wait.h"
 #include "station/core/operator_interface.h"
+#include "station/core/settings/stored_secrets.h"
 #include "station/database/backup/reserve_copy.h"
 #include "station/database/creation.h"
 #include "station/database/station_state.h"
@@ -22,12 +23,14 @@ Status ConnectUnderBanner(StationState& state, OperatorInterface& ui, const std:
                    connected.Reason()};
 }
 
-void CreateIfAbsent(const QString& path, const QString& chiefPassword)
+void CreateIfAbsent(const QString& path, const s_ProgramSettings& settings)
 {
     // A link that leads nowhere stands for a database on a disk that is not mounted yet.
     if (const QFileInfo file(path); file.exists() || file.isSymLink())
         return;
-    RunBesideEventLoop([path, chiefPassword] {
+    if (settings.IsLocked(settings.m_chiefPassword))
+        throw DatabaseError(DescribeLockedSecrets(settings));
+    RunBesideEventLoop([path, chiefPassword = settings.m_chiefPassword] {
         if (const Status created = CreateStationDatabase(path, chiefPassword); !created)
             throw DatabaseError(created.Reason());
     });
@@ -39,7 +42,7 @@ Status ConnectServerDatabase(StationState& state, OperatorInterface& ui)
 {
     return ConnectUnderBanner(state, ui, [&] {
         const s_DBLocation location = s_DBLocation::Default();
-        CreateIfAbsent(location.path, state.m_settings.m_chiefPassword);
+        CreateIfAbsent(location.path, state.m_settings);
         state.m_db.Open(location);
         EndInterruptedReserveCopy(state.m_db);
     });

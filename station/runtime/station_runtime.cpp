@@ -7,6 +7,7 @@
 #include "station/core/operator_interface.h"
 #include "station/core/pictures/picture_store.h"
 #include "station/core/settings/settings_documents.h"
+#include "station/core/settings/stored_secrets.h"
 #include "station/database/message_hold.h"
 #include "station/events/decoder/scrambling.h"
 #include "station/events/journal/journal.h"
@@ -55,6 +56,28 @@ void LoadSettings(s_ProgramSettings& settings)
     settings.SetLogLimit(vars.ReadDword(kRowsLimitValue).value_or(kDefaultRowsLimit));
     settings.UpdateLogAutoSave();
     LoadSettingsDocuments(settings);
+}
+
+/// False for a client that cannot log in to its server without them. A server goes on with what needs no secret.
+bool TellOfLockedSecrets(const StationState& state, OperatorInterface& ui)
+{
+    const s_ProgramSettings& settings = state.m_settings;
+    QString text = DescribeLockedSecrets(settings);
+    if (text.isEmpty())
+        return true;
+    qWarning().noquote() << "Stored secrets do not open:" << text.simplified();
+
+    if (!state.IsServer() &&
+        (settings.IsLocked(settings.m_netPassword) || settings.IsLocked(settings.m_databasePassword))) {
+        ui.Ask({.text = "Подключиться к серверу невозможно.\n\n" + text,
+                .choices = Choices::Ok,
+                .severity = Severity::Error});
+        return false;
+    }
+    if (state.IsServer() && state.m_edition == Edition::Plus && settings.IsLocked(settings.m_linkKey))
+        text.prepend("ТРЕВОГИ ОТ ПРИЁМНИКА НЕ ПРИНИМАЮТСЯ. Они ждут в приёмнике: не закрывайте его.\n\n");
+    ui.Notify({.text = text, .severity = Severity::Error});
+    return true;
 }
 
 template <typename Part, typename... Arguments>
@@ -150,6 +173,10 @@ void StationRuntime::Start(bool keepOperator)
 
     const QScopedValueRollback starting(parts.state.m_bStartInProgress, true);
     LoadSettings(parts.state.m_settings);
+    if (!TellOfLockedSecrets(parts.state, parts.ui)) {
+        parts.console.RequestExit();
+        return;
+    }
     if (!keepOperator)
         parts.shift.RecallLastOperator();
     if (parts.state.IsServer())

@@ -49,22 +49,25 @@ TEST(Installation, LocksIdentitiesAndSecretsArePerFolder)
         EXPECT_EQ(InstanceLock("station").Acquire(), InstanceLock::Outcome::Acquired);
         EXPECT_NE(InstallationIdentity(), identity);
         ASSERT_TRUE(ProtectSecret("его пароль"));
-        EXPECT_EQ(UnprotectSecret(sealed), std::nullopt);
+        EXPECT_FALSE(UnprotectSecret(sealed));
     }
     first.Release();
     EXPECT_EQ(second.Acquire(), InstanceLock::Outcome::Acquired);
-    EXPECT_EQ(UnprotectSecret(sealed), "пароль");
+    EXPECT_EQ(*UnprotectSecret(sealed), "пароль");
 }
 
 TEST(Secret, OnlyAnUntouchedSealedTextOpens)
 {
-    EXPECT_EQ(UnprotectSecret(*ProtectSecret("")), "");
+    EXPECT_EQ(*UnprotectSecret(*ProtectSecret("")), "");
     EXPECT_FALSE(OthersCanRead(InstallationPath("secret.key")));
 
     QString sealed = *ProtectSecret("quiet");
     sealed[20] = sealed[20] == 'A' ? 'B' : 'A';
-    EXPECT_EQ(UnprotectSecret(sealed), std::nullopt);
-    EXPECT_EQ(UnprotectSecret("typed in the clear"), std::nullopt);
+    EXPECT_FALSE(UnprotectSecret(sealed));
+    EXPECT_FALSE(UnprotectSecret("typed in the clear"));
+
+    EXPECT_TRUE(LooksSealed(sealed) && LooksSealed(*ProtectSecret("")));
+    EXPECT_FALSE(LooksSealed("ZorvanLinkKey001") || LooksSealed("a pass phrase that is longer than a sealed text"));
 }
 
 TEST(SettingsStore, KeepsKindsApartAndIgnoresCase)

@@ -106,6 +106,26 @@ TEST_F(StationProgram, ReadsTheSettingsOfAnotherProcessAndAgreesWithTheReceiverO
     EXPECT_FALSE(text.contains("-short"));
 }
 
+TEST_F(StationProgram, WithoutItsKeyFileItLeavesTheAlarmsInTheReceiverUntilTheFileIsBack)
+{
+    m_settings.m_linkKey = "AnotherLinkKey01";
+    RegisterShop();
+    StartReceiver();
+    ASSERT_TRUE(ReportAlarm(5));
+
+    const QString key = platform::InstallationPath("secret.key");
+    ASSERT_TRUE(QFile::rename(key, key + ".away"));
+    const auto shifts = CountLogged(kOperShiftTaken);
+    m_station.emplace("Zorvan3+");
+    ASSERT_TRUE(WaitFor([&] { return CountLogged(kOperShiftTaken) > shifts; }, 60s));
+    RunEventsFor(2500ms); // the receiver tries every second
+    EXPECT_EQ(m_station->Stop(), 0);
+
+    EXPECT_TRUE(QFile::rename(key + ".away", key));
+    m_station.emplace("Zorvan3+");
+    ASSERT_TRUE(AwaitWaitingAlarms(1));
+}
+
 TEST_F(StationProgram, TerminatedAtTheLoginItLeavesTheReceiversAlarmsForTheNextStart)
 {
     RegisterShop();

@@ -32,7 +32,14 @@ quint8 s_ProgramSettings::SetWorkStation(int number)
 void s_ProgramSettings::SetNetAccount(const QString& login, const QString& password)
 {
     m_netLogin = NormalizeWorkstationText(login, kWorkstationLoginLength);
-    m_netPassword = NormalizeWorkstationText(password, kWorkstationPasswordLength);
+    m_netPassword = IsLocked(password) ? password : NormalizeWorkstationText(password, kWorkstationPasswordLength);
+}
+
+bool s_ProgramSettings::IsLocked(const QString& secret) const
+{
+    return std::ranges::any_of(m_secretsAsRead, [&](const auto& entry) {
+        return !entry.second.whyLocked.isEmpty() && entry.second.stored == secret;
+    });
 }
 
 void s_ProgramSettings::Set4p2Timeout(int seconds)

@@ -10,6 +10,7 @@
 #include <QDateTime>
 #include <QString>
 
+#include <map>
 #include <optional>
 
 /// The settings that "default settings" resets. Most members are stored under their own names.
@@ -103,6 +104,13 @@ struct ResettableSettings {
     static QString GetDefaultLogFolder() { return R"(C:\ZORVAN2\LOG\)"; }
 };
 
+/// A key or password as the last load found it.
+struct SecretAsRead {
+    QString stored;
+    QString value;
+    QString whyLocked = {}; ///< Empty unless `stored` is sealed and did not open; `value` is then the same text.
+};
+
 /// The settings of one workstation. A plain value that belongs to the GUI thread: workers get copies of what they need.
 struct s_ProgramSettings : ResettableSettings {
     static constexpr quint32 kDefaultLogRemainder = 100000;
@@ -145,6 +153,10 @@ struct s_ProgramSettings : ResettableSettings {
     QString m_linkKey = kDefaultLinkKey;
     QString m_deviceKey = kDefaultDeviceKey;
     QString m_programmingPassword = "902119";
+    std::map<QString, SecretAsRead> m_secretsAsRead; ///< By their keys in the documents.
+
+    /// Whether this value of a secret is only its sealed text, which did not open. It must not be used then.
+    bool IsLocked(const QString& secret) const;
 
     void SetDefaults() { static_cast<ResettableSettings&>(*this) = {}; }
     void SetTunnelDefaults();

@@ -3,10 +3,10 @@
 #include "common/bytes/aes.h"
 #include "platform/storage/files.h"
 #include "platform/storage/installation.h"
-#include "platform/storage/secret.h"
 #include "platform/storage/settings_store.h"
 #include "station/core/guid.h"
 #include "station/core/json.h"
+#include "station/core/settings/stored_secrets.h"
 #include "station/core/text/text_helpers.h"
 
 #include <variant>
@@ -25,17 +25,12 @@ constexpr auto kTunnelKey = "zebedee";
 constexpr auto kDamagedSuffix = ".bad";
 constexpr qint64 kMaxDocumentSize = 16 << 20;
 
-/// A text that is written protected. One that cannot be unprotected was typed into the document in the clear.
-struct Secret {
-    QString* text;
-};
-
 /// Whether older versions kept the value in the settings store.
 enum class InStore { Yes, No };
 
 struct Field {
     const char* key;
-    std::variant<QString*, Secret, bool*, quint8*, quint16*, quint32*, qint32*> value;
+    std::variant<QString*, bool*, quint8*, quint16*, quint32*, qint32*> value;
     InStore inStore = InStore::Yes;
 };
 using Fields = std::vector<Field>;
@@ -55,11 +50,11 @@ Overloaded(Handlers...) -> Overloaded<Handlers...>;
 Fields CommonFields(s_ProgramSettings& settings, MessFilterTexts& technicsFilter)
 {
     return {
-        {"m_databasePassword", Secret{&settings.m_databasePassword}, InStore::No},
-        {"m_chiefPassword", Secret{&settings.m_chiefPassword}, InStore::No},
-        {"m_linkKey", Secret{&settings.m_linkKey}, InStore::No},
-        {"m_deviceKey", Secret{&settings.m_deviceKey}, InStore::No},
-        {"m_programmingPassword", Secret{&settings.m_programmingPassword}, InStore::No},
+        {MEMBER(m_databasePassword), InStore::No},
+        {MEMBER(m_chiefPassword), InStore::No},
+        {MEMBER(m_linkKey), InStore::No},
+        {MEMBER(m_deviceKey), InStore::No},
+        {MEMBER(m_programmingPassword), InStore::No},
         {MEMBER(m_databaseUser), InStore::No},
         {MEMBER(m_databasePort), InStore::No},
         {kPortNameKey, &settings.m_panelPortName, InStore::No},
@@ -138,7 +133,7 @@ Fields NetworkFields(s_ProgramSettings& settings)
         {"m_CThread_client_of_ZV2plus->m_props_mutexed.port", &settings.m_netClientPort},
         {MEMBER(m_byWorkStation)},
         {"_Login_", &settings.m_netLogin},
-        {"_Pass_", Secret{&settings.m_netPassword}},
+        {"_Pass_", &settings.m_netPassword},
     };
 }
 
@@ -149,22 +144,14 @@ Fields TunnelFields(s_ProgramSettings& settings)
 
 #undef MEMBER
 
-Status WriteFields(Json::Value& document, const Fields& fields)
+void WriteFields(Json::Value& document, const Fields& fields)
 {
-    Status status;
     for (const Field& field : fields) {
         Json::Value& member = document[field.key];
         std::visit(Overloaded{[&](QString* text) { member = JsonString(*text); },
-                              [&](Secret secret) {
-                                  if (const auto sealed = platform::ProtectSecret(*secret.text))
-                                      member = JsonString(*sealed);
-                                  else
-                                      status = Failure{sealed.Reason()};
-                              },
                               [&](auto* number) { member = Json::Int64{*number}; }},
                    field.value);
     }
-    return status;
 }
 
 /// False when a mistyped number stopped the reading.
@@ -173,10 +160,6 @@ bool ReadFields(const Json::Value& document, const Fields& fields)
     const auto read = [&document](const Field& field) {
         const char* key = field.key;
         std::visit(Overloaded{[&](QString* text) { Json_GetString_Def(document, key, *text, *text); },
-                              [&](Secret secret) {
-                                  if (QString stored; Json_GetString_Def(document, key, stored, {}))
-                                      *secret.text = platform::UnprotectSecret(stored).value_or(stored);
-                              },
                               [&](bool* flag) { Json_GetUnsigned_Def_D(document, key, *flag, *flag); },
                               [&](quint8* number) { Json_GetUnsigned_Def_C(document, key, *number, *number); },
                               [&](quint16* number) { Json_GetUnsigned_Def_B(document, key, *number, *number); },
@@ -199,7 +182,6 @@ void ReadStoredFields(const s_RegistryKey& store, const Fields& fields)
             continue;
         const QString key = field.key;
         std::visit(Overloaded{[&](QString* text) { *text = store.ReadString(key).value_or(*text); },
-                              [&](Secret secret) { *secret.text = store.ReadString(key).value_or(*secret.text); },
                               [&](bool* flag) { *flag = store.ReadBool(key).value_or(*flag); },
                               [&](quint8* number) { *number = store.ReadByte(key).value_or(*number); },
                               [&]<typename T>(T* number) {
@@ -256,16 +238,15 @@ Status CopyAsideIfDamaged(const char* fileName)
 
 Status SaveDocument(const char* fileName, Json::Value document, const Fields& fields)
 {
-    if (Status built = WriteFields(document, fields); !built)
-        return built;
+    WriteFields(document, fields);
     if (Status kept = CopyAsideIfDamaged(fileName); !kept)
         return kept;
     return WriteDocument(fileName, WriteJson(document));
 }
 
-void WarnOfKeyLength(const char* name, const QString& key)
+void WarnOfKeyLength(const s_ProgramSettings& settings, const char* name, const QString& key)
 {
-    if (key.size() != kAesKeySize)
+    if (key.size() != kAesKeySize && !settings.IsLocked(key))
         qWarning("%s: \"%s\" must have %d characters; it is cut or filled with blanks", kCommonSettingsFile, name,
                  kAesKeySize);
 }
@@ -294,8 +275,8 @@ Status SaveCommon(s_ProgramSettings& settings, const s_SendWaysSetts& ways)
 Status SaveNetwork(s_ProgramSettings& settings)
 {
     Json::Value document;
-    const Status tunnel = WriteFields(document[kTunnelKey], TunnelFields(settings));
-    return tunnel ? SaveDocument(kNetworkSettingsFile, document, NetworkFields(settings)) : tunnel;
+    WriteFields(document[kTunnelKey], TunnelFields(settings));
+    return SaveDocument(kNetworkSettingsFile, document, NetworkFields(settings));
 }
 
 void ReadCommonFromStore(s_ProgramSettings& settings, const Fields& fields)
@@ -333,8 +314,6 @@ void LoadCommon(s_ProgramSettings& settings)
     settings.SetItsTimeout(settings.m_wTMF_ITS_TimeOut);
     settings.UpdateLogAutoSave(settings.m_dwdLogRemainderValue);
     KeepSomeReserveCopies(settings);
-    WarnOfKeyLength("m_linkKey", settings.m_linkKey);
-    WarnOfKeyLength("m_deviceKey", settings.m_deviceKey);
     if (complete)
         settings.m_OwnWsRecord.SetName("empty");
 }
@@ -361,7 +340,6 @@ void LoadNetwork(s_ProgramSettings& settings)
         WarnIfDamaged(kNetworkSettingsFile, *text);
     }
     settings.SetWorkStation(settings.m_byWorkStation);
-    settings.SetNetAccount(settings.GetNetLogin(), settings.GetNetPassword());
 }
 
 } // namespace
@@ -372,8 +350,11 @@ Status SaveSettingsDocuments(s_ProgramSettings& settings, const s_SendWaysSetts&
         settings.m_csLogSavePath__ = s_ProgramSettings::GetDefaultLogFolder();
     KeepSomeReserveCopies(settings);
 
-    const Status common = SaveCommon(settings, ways);
-    const Status network = SaveNetwork(settings);
+    auto stored = WithSealedSecrets(settings);
+    if (!stored)
+        return Failure{stored.Reason()};
+    const Status common = SaveCommon(*stored, ways);
+    const Status network = SaveNetwork(*stored);
     return common ? network : common;
 }
 
@@ -381,4 +362,8 @@ void LoadSettingsDocuments(s_ProgramSettings& settings)
 {
     LoadCommon(settings);
     LoadNetwork(settings);
+    OpenSecrets(settings);
+    settings.SetNetAccount(settings.GetNetLogin(), settings.GetNetPassword());
+    WarnOfKeyLength(settings, "m_linkKey", settings.m_linkKey);
+    WarnOfKeyLength(settings, "m_deviceKey", settings.m_deviceKey);
 }

@@ -36,6 +36,8 @@ bool FeedbackDispatcher::CZorvanNView_SendPKPfeedback(const FeedbackCommand& com
 
 bool FeedbackDispatcher::SendThroughReceiver(const CObjectCondition& object, const FeedbackCommand& command)
 {
+    if (m_settings.IsLocked(m_settings.m_deviceKey) || m_settings.IsLocked(m_settings.m_linkKey))
+        return false;
     const auto packet = FbckCmd_BuildDriverPacket(object, m_settings, command);
     if (!packet)
         return false;

@@ -48,7 +48,10 @@ DatabaseUpkeep::~DatabaseUpkeep()
 
 void DatabaseUpkeep::ApplySettings()
 {
-    m_server.Follow(m_station.state);
+    // The server would give its account the sealed text for a password.
+    const s_ProgramSettings& settings = m_station.state.m_settings;
+    if (!settings.IsLocked(settings.m_databasePassword))
+        m_server.Follow(m_station.state);
 }
 
 void DatabaseUpkeep::BeginWork()

@@ -80,6 +80,50 @@ TEST(Settings, AFailedSaveIsReportedAndLeavesTheOldDocuments)
     EXPECT_EQ(Content(kCommonSettingsFile) + Content(kNetworkSettingsFile), before);
 }
 
+TEST(Settings, SecretsOutliveAKeyFileThatIsMissingDamagedOrForeign)
+{
+    const QString keyFile = platform::InstallationPath("secret.key");
+    s_ProgramSettings ours;
+    ours.m_linkKey = "AnotherLinkKey01";
+    ours.m_databasePassword = QString(44, 'x'); // as long as a sealed text
+    ours.SetNetAccount("post", "net");
+    ASSERT_TRUE(ours.SaveLoadJson(true));
+    const QByteArray key = Content("secret.key");
+
+    for (const QByteArray& other : {QByteArray(), QByteArray("damaged"), QByteArray(32, 'k')}) {
+        SCOPED_TRACE(other.toStdString());
+        other.isEmpty() ? void(QFile::remove(keyFile)) : Put("secret.key", other);
+        s_ProgramSettings locked = Loaded();
+        locked.SetNetAccount("other", locked.GetNetPassword());
+        EXPECT_TRUE(locked.SaveLoadJson(true));
+        EXPECT_EQ(QFile::exists(keyFile), !other.isEmpty());
+
+        Put("secret.key", key);
+        s_ProgramSettings back = Loaded();
+        EXPECT_EQ(back.m_linkKey, ours.m_linkKey);
+        EXPECT_EQ(back.m_databasePassword, ours.m_databasePassword);
+        EXPECT_EQ(back.GetNetPassword(), "net");
+        EXPECT_EQ(back.GetNetLogin(), "other");
+    }
+}
+
+TEST(Settings, AfterTheLossOfTheKeyFileNewValuesAreTakenOneByOne)
+{
+    ASSERT_TRUE(s_ProgramSettings().SaveLoadJson(true));
+    ASSERT_TRUE(QFile::remove(platform::InstallationPath("secret.key")));
+    s_ProgramSettings settings = Loaded();
+    settings.SetNetAccount("post", "given");
+    ASSERT_TRUE(settings.SaveLoadJson(true));
+    settings = Loaded();
+    EXPECT_EQ(settings.GetNetPassword(), "given");
+    EXPECT_TRUE(settings.IsLocked(settings.m_linkKey));
+
+    Put(kCommonSettingsFile, R"({"m_linkKey":"TypedInTheClear1"})");
+    ASSERT_TRUE(Loaded().SaveLoadJson(true));
+    EXPECT_FALSE(Content(kCommonSettingsFile).contains("TypedInTheClear1"));
+    EXPECT_EQ(Loaded().m_linkKey, "TypedInTheClear1");
+}
+
 TEST(Settings, ADamagedDocumentIsKeptWhenASaveReplacesIt)
 {
     const std::pair<const char*, QByteArray> cases[] = {

@@ -52,6 +52,33 @@ TEST_F(StartAndStop, TheFirstStartCreatesTheDatabaseAndTheNextOffersTheLastOpera
     EXPECT_EQ(journal.Rows().Count(), 6);
 }
 
+TEST_F(StartAndStop, WithoutTheKeyFileTheOperatorIsToldAndNoSealedTextIsUsedAsASecret)
+{
+    const auto startWithoutKey = [&] {
+        ASSERT_TRUE(settings.SaveLoadJson(true));
+        QFile::remove(platform::InstallationPath("secret.key"));
+        runtime.StartWork();
+    };
+    startWithoutKey();
+    EXPECT_TRUE(state.IsDataReady());
+    EXPECT_TRUE(ui.WasTold("secret.key: нет файла") && ui.WasTold("НЕ ПРИНИМАЮТСЯ"));
+    Pass(2s);
+    EXPECT_TRUE(IsFree(settings.m_25server_TCP_port));
+    runtime.StopWork();
+
+    // Nobody could log in to a new database.
+    ASSERT_TRUE(QFile::remove(s_DBLocation::Default().path));
+    startWithoutKey();
+    EXPECT_TRUE(console.connectFailures.at(0).contains("secret.key"));
+    EXPECT_FALSE(QFile::exists(s_DBLocation::Default().path));
+    runtime.StopWork();
+
+    settings.SetWorkStation(2);
+    startWithoutKey();
+    EXPECT_TRUE(ui.questions.at(0).text.contains("secret.key"));
+    EXPECT_EQ(console.exitRequests, 1);
+}
+
 TEST_F(StartAndStop, ARowThatAnotherProgramHasLockedDoesNotKeepTheStationFromStarting)
 {
     Start();

@@ -29,7 +29,8 @@ void ReceiverLink::ApplySettings()
 void ReceiverLink::BeginWork()
 {
     // The receiver keeps its alarms for as long as nobody listens, so only a workstation that can process them does.
-    if (m_station.state.IsServer() && m_station.state.m_bDataLoaded)
+    const StationState& state = m_station.state;
+    if (state.IsServer() && state.m_bDataLoaded && !state.m_settings.IsLocked(state.m_settings.m_linkKey))
         m_server.Start();
 }
 
