@@ -3,7 +3,9 @@
 #include "common/threads/event_wait.h"
 #include "platform/storage/installation.h"
 #include "station/core/operator_interface.h"
+#include "station/core/settings/stored_secrets.h"
 #include "station/database/backup/database_files.h"
+#include "station/database/schema/schema_operations.h"
 #include "station/database/schema/structure_update.h"
 #include "station/database/station_state.h"
 
@@ -11,6 +13,11 @@
 #include <QScopeGuard>
 
 namespace {
+
+constexpr auto kCopySuffix = "_old";
+/// A generator that exists from the safety copy until the update has succeeded. It lies in the database and not beside
+/// it, so that a file which the operator puts in its place is copied afresh.
+constexpr auto kUnfinishedMark = "UPGRADE_UNFINISHED";
 
 /// The backup stays on the disk when the restore fails.
 Status RebuildFile(const QString& path)
@@ -24,7 +31,7 @@ Status RebuildFile(const QString& path)
     return {};
 }
 
-Status SecureClosedFile(const QString& path, OperatorInterface& ui, Rebuild rebuild)
+Status SecureClosedFile(const QString& path, OperatorInterface& ui, Rebuild rebuild, bool halfUpgraded)
 {
     // Before the backup, or what a client writes after it would vanish with the restore.
     if (WaitDatabaseFileFree(path, ui) == FileWait::GivenUp)
@@ -33,8 +40,9 @@ Status SecureClosedFile(const QString& path, OperatorInterface& ui, Rebuild rebu
     RunBesideEventLoop([&] {
         if (rebuild == Rebuild::Run)
             status = RebuildFile(path);
-        if (status)
-            status = CopyDatabaseFile(path, path + "_old");
+        const bool originalIsKept = halfUpgraded && QFile::exists(path + kCopySuffix);
+        if (status && !originalIsKept)
+            status = CopyDatabaseFile(path, path + kCopySuffix);
     });
     return status;
 }
@@ -49,6 +57,8 @@ public:
 
     bool Run(const AskUpgradeConsent& askConsent)
     {
+        if (!Passed(CheckChiefPassword(), kUpgradeCaption))
+            return false;
         ShowProgress(false);
         const UpgradeConsent consent = askConsent();
         if (!consent.IsGiven())
@@ -64,12 +74,25 @@ public:
         return current;
     }
 
-    bool HashPasswords()
+    /// For a database whose version is current, at every start.
+    bool Finish()
     {
-        return Passed(TryDatabase([this] { DB_HashClearPasswords(m_db); }), kUpgradeCaption);
+        const auto finish = [this] {
+            if (DB_GeneratorExists(m_db, kUnfinishedMark))
+                m_db.Execute(QString("drop generator %1").arg(kUnfinishedMark));
+            DB_HashClearPasswords(m_db);
+        };
+        return Passed(TryDatabase(finish), kUpgradeCaption);
     }
 
 private:
+    /// The update may add the emergency chief, whose password nobody would know.
+    Status CheckChiefPassword() const
+    {
+        const s_ProgramSettings& settings = m_state.m_settings;
+        return settings.IsLocked(settings.m_chiefPassword) ? Failure{DescribeLockedSecrets(settings)} : Status();
+    }
+
     void Announce()
     {
         m_ui.Ask({"Внимание! В процессе обработки на экране появятся\r\nДВА КОНСОЛЬНЫХ ОКНА.\r\n\r\n"
@@ -91,8 +114,15 @@ private:
             qScopeGuard([this, usual = m_db.StatementTimeout()] { m_db.SetStatementTimeout(usual); });
         m_db.SetStatementTimeout(Database::kNoTimeout);
         return Passed(DB_SafetyCopyBeforeUpgrade(m_state, m_ui, rebuild), kUpgradeCaption) &&
+               Passed(TryDatabase([this] { MarkUnfinished(); }), kUpgradeCaption) &&
                Passed(TryDatabase([this] { ReleaseColumns(); }), "Ошибка 0001 при корректировке базы") &&
                Passed(TryDatabase([this] { UpdateStructure(); }), "Ошибка 0002 при корректировке базы");
+    }
+
+    void MarkUnfinished()
+    {
+        if (!DB_GeneratorExists(m_db, kUnfinishedMark))
+            m_db.Execute(QString("create generator %1").arg(kUnfinishedMark));
     }
 
     void ReleaseColumns()
@@ -159,8 +189,11 @@ Status DB_SafetyCopyBeforeUpgrade(StationState& state, OperatorInterface& ui, Re
     Database& db = state.m_db;
     if (!state.IsServer() || !db.IsOpen() || !db.Location().IsLocal())
         return Failure{"Операция возможна только на сервере, при открытой базе данных"};
+    bool halfUpgraded = false;
+    if (Status read = TryDatabase([&] { halfUpgraded = DB_GeneratorExists(db, kUnfinishedMark); }); !read)
+        return read;
     db.Close();
-    const Status secured = SecureClosedFile(db.Location().path, ui, rebuild);
+    const Status secured = SecureClosedFile(db.Location().path, ui, rebuild, halfUpgraded);
     const Status reopened = TryDatabase([&] { db.Reopen(); });
     return secured ? reopened : secured;
 }
@@ -173,5 +206,5 @@ bool DB_UpdateStructure_Driver(StationState& state, OperatorInterface& ui, const
     if (!state.IsServer())
         return true;
     Upgrade upgrade(state, ui, progress);
-    return (!DB_NeedsStructureUpdate(state) || upgrade.Run(askConsent)) && upgrade.HashPasswords();
+    return (!DB_NeedsStructureUpdate(state) || upgrade.Run(askConsent)) && upgrade.Finish();
 }

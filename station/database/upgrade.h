@@ -29,7 +29,8 @@ bool DB_NeedsStructureUpdate(StationState& state);
 enum class Rebuild { Run, Skip };
 
 /// Rebuilds the server's database file through a backup and a restore, which is also the "optimise" command, and copies
-/// it to "<file>_old". The connection is closed meanwhile and the event loop runs, so hold the messages first.
+/// it to "<file>_old", unless that is the original of an upgrade which has not succeeded yet.
+/// The connection is closed meanwhile and the event loop runs, so hold the messages first.
 /// After a failure the data are intact, and the connection is open again if it can be.
 Status DB_SafetyCopyBeforeUpgrade(StationState& state, OperatorInterface& ui, Rebuild rebuild = Rebuild::Run);
 

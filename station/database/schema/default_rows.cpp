@@ -4,7 +4,9 @@
 #include "station/core/time_key.h"
 #include "station/database/connection.h"
 #include "station/database/schema/default_rows_data.h"
+#include "station/database/schema/schema_operations.h"
 
+#include <algorithm>
 #include <set>
 
 namespace {
@@ -64,6 +66,29 @@ void DB_InitialContent_EventTags(Database& db, TimeKey now)
     }
 }
 
+/// A group without a row is disabled: the journal and the lamp panel then hide its objects.
+void WriteFirstGroups(Database& db, TimeKey now)
+{
+    constexpr int kLastGroup = 50;
+    if (!DB_TableIsEmpty(db, "OBJ_GROUPS"))
+        return;
+    std::set<int> groups = {1};
+    for (const Row& row : db.Query("select distinct WORKSTATION from OBJECTS"))
+        groups.insert(std::clamp<int>(quint8(row.Int(0)), 1, kLastGroup));
+    for (const int group : groups)
+        db.Execute("insert into OBJ_GROUPS (LASTCHANGETIME_UTC, GROUP1_255, DEST_WS) values (?, ?, '1|')",
+                   {now, group});
+}
+
+/// No object card can be saved without a type.
+void WriteFirstObjectType(Database& db, TimeKey now)
+{
+    if (DB_TableIsEmpty(db, "OBJECT_TYPES")) {
+        db.Execute("insert into OBJECT_TYPES (LASTCHANGETIME_UTC, OBJECT_TYPE, OBJECT_NAME) values (?, 1, ?)",
+                   {now, "Объект"});
+    }
+}
+
 } // namespace
 
 void RefreshMessageTypes(Database& db)
@@ -90,13 +115,7 @@ void WriteDefaultRows(Database& db)
     DB_InitialContent_DeviceTypes(db, now);
     DB_InitialContent_Colors(db, now);
     DB_InitialContent_EventTags(db, now);
+    WriteFirstGroups(db, now);
+    WriteFirstObjectType(db, now);
     transaction.Commit();
-}
-
-void WriteFirstGroupAndObjectType(Database& db)
-{
-    const TimeKey now = GetUtcNowTimeKey();
-    db.Execute("insert into OBJ_GROUPS (LASTCHANGETIME_UTC, GROUP1_255, DEST_WS) values (?, 1, '1|')", {now});
-    db.Execute("insert into OBJECT_TYPES (LASTCHANGETIME_UTC, OBJECT_TYPE, OBJECT_NAME) values (?, 1, ?)",
-               {now, "Объект"});
 }

@@ -7,9 +7,6 @@ class Database;
 void RefreshMessageTypes(Database& db);
 
 /// Resets the bus actions, the built-in device types and the colours, and adds the default event texts of those
-/// Contact ID device types that have none.
+/// Contact ID device types that have none. A database without groups gets group 1 and those of its objects, all shown
+/// on the server; one without object types gets type 1.
 void WriteDefaultRows(Database& db);
-
-/// What only a new database gets: without a group the journal hides every message, and without an object type
-/// no object card can be saved.
-void WriteFirstGroupAndObjectType(Database& db);

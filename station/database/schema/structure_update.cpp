@@ -166,7 +166,6 @@ void DB_CreateStructure(Database& db, const StructureUpdateContext& context)
     DB_StoredProcedureNames(db);
     DB_EnsureGenerators(db);
     DB_UpdateStructure(db, context);
-    WriteFirstGroupAndObjectType(db);
     db.Execute("update SYS_PARAM set DB_VERSION = ?", {kStructureVersion});
 }
 

@@ -106,6 +106,26 @@ TEST_F(UpgradeDriverTest, AFailedUpdateIsReportedAndLeavesTheVersionMark)
     EXPECT_EQ(VersionOf(live), 30009);
 }
 
+TEST_F(UpgradeDriverTest, TheFirstCopyIsKeptUntilAnUpdateHasSucceeded)
+{
+    const auto copy = [&] { return *platform::ReadFile(live + "_old"); };
+    db.Execute("alter table SYS_PARAM add constraint OBSTACLE check (DB_VERSION < 30010)");
+    ASSERT_FALSE(Upgrade(kAgreedInAHurry));
+    const QByteArray original = copy();
+
+    db.Reopen();
+    ASSERT_FALSE(Upgrade(kAgreed));
+    EXPECT_TRUE(copy() == original);
+
+    db.Reopen();
+    db.Execute("alter table SYS_PARAM drop constraint OBSTACLE");
+    ASSERT_TRUE(Upgrade(kAgreedInAHurry));
+    EXPECT_TRUE(copy() == original);
+
+    ASSERT_TRUE(DB_SafetyCopyBeforeUpgrade(state, ui, Rebuild::Skip));
+    EXPECT_EQ(VersionOf(live + "_old"), 30010);
+}
+
 TEST_F(UpgradeDriverTest, AVersionMarkThatDoesNotHoldIsReported)
 {
     db.Execute("create trigger KEEP_VERSION for SYS_PARAM before update as begin new.DB_VERSION = old.DB_VERSION; end");

@@ -7,6 +7,7 @@
 #include "station/database/schema/schema_operations.h"
 
 #include <algorithm>
+#include <span>
 
 namespace {
 
@@ -72,17 +73,23 @@ void CopyOldSchedules(Database& db, const QStringList& oldColumns)
     transaction.Commit();
 }
 
-void CopyZoneTexts(Database& db)
+/// A conversion that an earlier update left unfinished runs again, perhaps years later, and must spare the edits.
+bool HasRows(Database& db, const QString& table, s_ObjAddr address)
 {
-    db.Execute("delete from OBJZ_ADD_EVE_NEW");
-    for (const auto& [address, packed] : ReadObjectTexts(db, "OBJZ_ADDEVE", "ADDEVENTZ")) {
-        for (const auto& [zone, texts] : ParseOldZoneTexts(packed)) {
-            db.Execute("insert into OBJZ_ADD_EVE_NEW (NOMER, RAZDEL, ZONE, BREAK_TEXT, BREAK_COLOR, BREAK_QUIT, "
-                       "RESTORE_TEXT, RESTORE_COLOR, RESTORE_QUIT) values (?, ?, ?, ?, ?, ?, ?, ?, 0)",
-                       {address.NOMER, address.RAZDEL, zone, SqlCut(texts.breakText, kZoneTextLength), texts.breakColor,
-                        texts.breakQuit, SqlCut(texts.restoreText, kZoneTextLength), kGreen});
-        }
-    }
+    const QString sql = QString("select first 1 1 from %1 where NOMER = ? and RAZDEL = ?").arg(table);
+    return db.QueryRow(sql, {address.NOMER, address.RAZDEL}).has_value();
+}
+
+void RequireNoneLeft(const std::vector<s_ObjAddr>& objects)
+{
+    constexpr std::size_t kMostNamed = 20;
+    if (objects.empty())
+        return;
+    QStringList named;
+    for (const s_ObjAddr address : std::span(objects).first(std::min(objects.size(), kMostNamed)))
+        named << ObjAddrFormat(address, false);
+    throw DatabaseError(
+        QString("не перенесены данные объектов %1 (всего %2)").arg(named.join(", ")).arg(objects.size()));
 }
 
 void ConvertZoneTexts(Database& db)
@@ -90,27 +97,55 @@ void ConvertZoneTexts(Database& db)
     constexpr ColumnDefinition kConvertedMark = {"WASCONVERTEDTONEW", "INTEGER", "DEFAULT 0"};
     if (!DB_TableExists(db, "OBJZ_ADDEVE") || DB_FieldExists(db, "OBJZ_ADDEVE", kConvertedMark.name))
         return;
+    std::vector<s_ObjAddr> left;
     Transaction transaction(db);
-    CopyZoneTexts(db);
+    for (const auto& [address, packed] : ReadObjectTexts(db, "OBJZ_ADDEVE", "ADDEVENTZ")) {
+        if (HasRows(db, "OBJZ_ADD_EVE_NEW", address))
+            continue;
+        const auto zones = ParseOldZoneTexts(packed);
+        if (zones.empty() && CountOldFields(packed) > 0)
+            left.push_back(address);
+        for (const auto& [zone, texts] : zones) {
+            db.Execute("insert into OBJZ_ADD_EVE_NEW (NOMER, RAZDEL, ZONE, BREAK_TEXT, BREAK_COLOR, BREAK_QUIT, "
+                       "RESTORE_TEXT, RESTORE_COLOR, RESTORE_QUIT) values (?, ?, ?, ?, ?, ?, ?, ?, 0)",
+                       {address.NOMER, address.RAZDEL, zone, SqlCut(texts.breakText, kZoneTextLength), texts.breakColor,
+                        texts.breakQuit, SqlCut(texts.restoreText, kZoneTextLength), kGreen});
+        }
+    }
     transaction.Commit();
+    RequireNoneLeft(left);
     DB_AddField(db, "OBJZ_ADDEVE", kConvertedMark);
+}
+
+/// False when the text holds more than was copied.
+bool CopyObjectUsers(Database& db, s_ObjAddr address, const QString& packed)
+{
+    int copied = 0;
+    if (!HasRows(db, "RESPONSIBLE_PERSON", address)) {
+        for (const OldObjectUser& user : ParseOldObjectUsers(packed)) {
+            db.Execute("insert into RESPONSIBLE_PERSON (UID_IN_DEVICE, NOMER, RAZDEL, NAME, USERNUM_FORDEV, "
+                       "PHONE_1, PHONE_2, PHONE_3, PHONE_4, PHONE_5) values (?, ?, ?, ?, ?, '', '', '', '', '')",
+                       {copied++, address.NOMER, address.RAZDEL, user.name, user.numberInDevice});
+        }
+    }
+    return CountOldFields(packed) == 2 * copied;
 }
 
 void ConvertObjectUsers(Database& db)
 {
     if (!DB_FieldExists(db, "OBJZ_DATA", "USERS_NAMES"))
         return;
+    std::vector<s_ObjAddr> left;
     Transaction transaction(db);
-    db.Execute("delete from RESPONSIBLE_PERSON");
     for (const auto& [address, packed] : ReadObjectTexts(db, "OBJZ_DATA", "USERS_NAMES")) {
-        int id = 0;
-        for (const OldObjectUser& user : ParseOldObjectUsers(packed)) {
-            db.Execute("insert into RESPONSIBLE_PERSON (UID_IN_DEVICE, NOMER, RAZDEL, NAME, USERNUM_FORDEV, "
-                       "PHONE_1, PHONE_2, PHONE_3, PHONE_4, PHONE_5) values (?, ?, ?, ?, ?, '', '', '', '', '')",
-                       {id++, address.NOMER, address.RAZDEL, user.name, user.numberInDevice});
-        }
+        if (CopyObjectUsers(db, address, packed))
+            db.Execute("update OBJZ_DATA set USERS_NAMES = null where NOMER = ? and RAZDEL = ?",
+                       {address.NOMER, address.RAZDEL});
+        else
+            left.push_back(address);
     }
     transaction.Commit();
+    RequireNoneLeft(left);
     DB_DropField(db, "OBJZ_DATA", "USERS_NAMES");
 }
 
@@ -118,13 +153,14 @@ void ConvertEventCodes(Database& db)
 {
     if (!DB_TableExists(db, "POINTID_STANDART"))
         return;
-    constexpr auto kMissingCodes = R"(
+    const QString missingCodes = R"(
         select DEVTYPE, TAG_PID_CODE, NEEDQUIT, COLOR_INDX, SOUND_ON, ACTION_PID, TEXT_1_2 from POINTID_STANDART S
-        where DEVTYPE <> 0 and TAG_PID_CODE is not null and NEEDQUIT is not null and COLOR_INDX is not null
-            and SOUND_ON is not null and ACTION_PID is not null and TEXT_1_2 is not null
+        where DEVTYPE <> 0 and TAG_PID_CODE is not null and TEXT_1_2 is not null
             and not exists (select 1 from POINTID_ALT A where A.DEVTYPE = S.DEVTYPE and A.TAG_PID_CODE = S.TAG_PID_CODE))";
+    constexpr auto kComplete =
+        " and NEEDQUIT is not null and COLOR_INDX is not null and SOUND_ON is not null and ACTION_PID is not null";
     Transaction transaction(db);
-    for (const Row& row : db.Query(kMissingCodes)) {
+    for (const Row& row : db.Query(missingCodes + kComplete)) {
         db.Execute("update or insert into POINTID_ALT (DEVTYPE, TAG_PID_CODE, NEEDQUIT, COLOR_INDX, SOUND_ON, "
                    "ACTION_PID, TEXT_1_2) values (?, ?, ?, ?, ?, ?, ?) matching (DEVTYPE, TAG_PID_CODE)",
                    {row.Value("DEVTYPE"), row.Value("TAG_PID_CODE"), row.Bool("NEEDQUIT"),
@@ -132,6 +168,8 @@ void ConvertEventCodes(Database& db)
                     SqlCut(row.Text("TEXT_1_2"), kEventTextLength)});
     }
     transaction.Commit();
+    if (db.QueryRow(missingCodes))
+        throw DatabaseError("не перенесены коды с незаполненными полями");
     DB_DropTable(db, "POINTID_STANDART");
 }
 
@@ -140,7 +178,7 @@ void ConvertClientMessageText(Database& db)
     if (!DB_FieldExists(db, "OBJZ_SMSR5T", "SMSR5T_TEXT"))
         return;
     db.Execute("update OBJZ_SMSR5T set SMSR5T_A_TEXT = SMSR5T_TEXT, SMSR5T_F_TEXT = SMSR5T_TEXT, "
-               "SMSR5T_A_ON = 1, SMSR5T_F_ON = 1");
+               "SMSR5T_A_ON = 1, SMSR5T_F_ON = 1 where SMSR5T_A_TEXT is null and SMSR5T_F_TEXT is null");
     DB_DropField(db, "OBJZ_SMSR5T", "SMSR5T_TEXT");
 }
 

@@ -10,7 +10,7 @@
 namespace {
 
 constexpr long long kMaxUsers = 32;
-constexpr int kMaxUserNumber = 30;
+constexpr int kMaxUserNumber = 32;
 constexpr int kMaxNameLength = 100;
 
 } // namespace
@@ -52,9 +52,16 @@ std::vector<OldObjectUser> ParseOldObjectUsers(const QString& text)
     std::vector<OldObjectUser> users;
     for (int i = 0; i < readable; ++i) {
         const long long number = TextToInt64(fields[1 + 2 * i]);
-        if (number < 0 || number > kMaxUserNumber)
-            break;
-        users.push_back({int(number), fields[2 + 2 * i].left(kMaxNameLength).trimmed()});
+        const bool fitsDevice = number >= 0 && number <= kMaxUserNumber;
+        users.push_back({fitsDevice ? int(number) : 0, fields[2 + 2 * i].left(kMaxNameLength).trimmed()});
     }
     return users;
+}
+
+int CountOldFields(const QString& text)
+{
+    QStringList fields = text.split('|').mid(1);
+    if (!fields.isEmpty() && fields.last().trimmed().isEmpty())
+        fields.removeLast();
+    return fields.size();
 }

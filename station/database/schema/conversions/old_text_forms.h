@@ -28,5 +28,8 @@ struct OldObjectUser {
 };
 
 /// Reads OBJZ_DATA.USERS_NAMES: a count, then "number|name|" for each user. A user's place in the result is
-/// his UID_IN_DEVICE.
+/// his UID_IN_DEVICE. One whose number no device has gets 0, which stands for none.
 std::vector<OldObjectUser> ParseOldObjectUsers(const QString& text);
+
+/// How many fields follow the count in either form. It shows whether a reading has left some out.
+int CountOldFields(const QString& text);

@@ -50,7 +50,7 @@ TEST_F(NewDatabase, AnUpdateChangesNoSchemaAndResetsOnlyWhatTheStationOwns)
          "delete from POINTID_ALT where DEVTYPE = 7 or DEVTYPE = 18 and TAG_PID_CODE <> 100",
          "insert into DEVICESOFUSER (DEVICE_TYPE, DEVICE_DESC) values (100, 'own')",
          "insert into INTER_WS_SETTS (UID) values (3)", "update INTER_WS_SETTS set M_FIREMONITORING_PORT = 81",
-         "delete from OBJ_GROUPS"});
+         "update OBJ_GROUPS set DEST_WS = '-2|'"});
     m_notices.clear();
 
     Upgrade();
@@ -62,7 +62,7 @@ TEST_F(NewDatabase, AnUpdateChangesNoSchemaAndResetsOnlyWhatTheStationOwns)
     EXPECT_EQ(Select("select DEVTYPE, count(*) from POINTID_ALT group by 1"), "7|29; 18|1; 30|44");
     EXPECT_EQ(Select("select DEVICE_DESC from DEVICESOFUSER"), "own");
     EXPECT_EQ(Select("select UID, M_FIREMONITORING_PORT from INTER_WS_SETTS"), "0|81");
-    EXPECT_EQ(Select("select * from OBJ_GROUPS"), "");
+    EXPECT_EQ(Select("select DEST_WS from OBJ_GROUPS"), "-2|");
     EXPECT_TRUE(m_notices.isEmpty());
 }
 

@@ -84,6 +84,49 @@ TEST_F(OldDatabase, ConvertsItsObjects)
     EXPECT_EQ(Select("select count(*) from RESPONSIBLE_PERSON"), "2");
 }
 
+TEST_F(OldDatabase, GetsTheGroupsOfItsObjectsAndAnObjectTypeUnlessItHasItsOwn)
+{
+    Run({"alter table OBJECTS add WORKSTATION smallint",
+         "insert into OBJECTS (NOMER, RAZDEL, WORKSTATION) values (13, 1, 4)",
+         "insert into OBJECTS (NOMER, RAZDEL, WORKSTATION) values (14, 1, 200)"});
+    Upgrade();
+    EXPECT_EQ(Select("select GROUP1_255, DEST_WS from OBJ_GROUPS order by 1"), "1|1|; 4|1|; 50|1|");
+    EXPECT_EQ(Select("select OBJECT_TYPE from OBJECT_TYPES"), "1");
+
+    Run({"delete from OBJ_GROUPS where GROUP1_255 <> 4", "update OBJECT_TYPES set OBJECT_TYPE = 7"});
+    Upgrade();
+    EXPECT_EQ(Select("select GROUP1_255 from OBJ_GROUPS"), "4");
+    EXPECT_EQ(Select("select OBJECT_TYPE from OBJECT_TYPES"), "7");
+}
+
+TEST_F(OldDatabase, KeepsWhatItCannotReadAndALaterUpdateSparesTheEditsMadeSince)
+{
+    Run({"create table OBJZ_DATA (NOMER smallint, RAZDEL smallint, USERS_NAMES varchar(500))",
+         "insert into OBJZ_DATA values (12, 3, '2|31|A|7|B|')", "insert into OBJZ_DATA values (13, 1, '3|5|C|7|D|')",
+         "insert into OBJZ_DATA values (14, 1, '0|')", "insert into OBJECTS (NOMER, RAZDEL) values (13, 1)",
+         "create table OBJZ_ADDEVE (NOMER smallint, RAZDEL smallint, ADDEVENTZ varchar(500))",
+         "insert into OBJZ_ADDEVE values (12, 3, '1|0|1|2|Дверь|')",
+         "insert into OBJZ_ADDEVE values (15, 1, '1|0|1|2|Окно|junk')", "insert into OBJZ_ADDEVE values (14, 1, '0|')",
+         "create table POINTID_STANDART (DEVTYPE smallint, TAG_PID_CODE integer, NEEDQUIT smallint, COLOR_INDX smallint, "
+         "SOUND_ON smallint, ACTION_PID integer, TEXT_1_2 varchar(300))",
+         "insert into POINTID_STANDART values (100, 3, 1, 1, null, 0, 'no sound flag')"});
+
+    Upgrade();
+
+    EXPECT_EQ(Select("select USERNUM_FORDEV, NAME from RESPONSIBLE_PERSON order by 2"), "31|A; 7|B");
+    EXPECT_EQ(Select("select USERS_NAMES from OBJZ_DATA where NOMER = 13"), "3|5|C|7|D|");
+    EXPECT_EQ(Select("select TEXT_1_2 from POINTID_STANDART"), "no sound flag");
+    for (const char* told : {"13/1", "15/1", "POINTID_STANDART"})
+        EXPECT_TRUE(m_notices.first().contains(told)) << told;
+    EXPECT_FALSE(m_notices.first().contains("14/1"));
+
+    Run({"update RESPONSIBLE_PERSON set NAME = 'edited' where NAME = 'A'",
+         "update OBJZ_ADD_EVE_NEW set BREAK_TEXT = 'edited'"});
+    Upgrade();
+    EXPECT_EQ(Select("select NAME from RESPONSIBLE_PERSON order by UID_IN_DEVICE"), "edited; B");
+    EXPECT_EQ(Select("select BREAK_TEXT from OBJZ_ADD_EVE_NEW"), "edited");
+}
+
 TEST_F(OldDatabase, ConvertsItsReferenceTables)
 {
     Run({"create table POINTID_ALT (DEVTYPE smallint, TAG_PID_CODE integer, TEXT_1_2 varchar(255), IS_DELETED smallint)",

@@ -18,7 +18,7 @@ TEST(OldTextForms, ObjectUsers)
 {
     const std::pair<const char*, std::vector<OldObjectUser>> cases[] = {
         {"2|0| A |30|B|", {{0, "A"}, {30, "B"}}},
-        {"2|5|A|31|B|", {{5, "A"}}},
+        {"3|31|A|300|B|5|C|", {{31, "A"}, {0, "B"}, {5, "C"}}},
         {"2|5|A|x|7|B|y|", {{5, "A"}}},
         {"2|5|A|7|", {}},
         {"2|5|7|", {}},
