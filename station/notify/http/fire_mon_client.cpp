@@ -6,11 +6,15 @@
 #include "station/notify/http/http_client.h"
 
 #include <QDebug>
+#include <QFile>
 
 namespace {
 
 constexpr auto kCyclePeriod = 1s;
 constexpr auto kPingPeriod = 20s;
+/// A batch that keeps failing is followed by a ping once in so many times.
+constexpr int kFailuresPerPing = 5;
+constexpr int kMostRetriesPerCycle = 10;
 constexpr auto kObjectsPath = "/api/Objs";
 constexpr auto kEventsPath = "/api/Events";
 
@@ -18,11 +22,68 @@ constexpr auto kStateFile = "CThread_FIREMONITORING_client.json";
 constexpr auto kObjectsMarkKey = "m_ObjectsDescribes_FIREMON_LASTSENT_SERV_UTC";
 constexpr auto kEventsMarkKey = "m_ObjectsEvents_FIREMON_LASTSENT_DMESSAGE_UTC";
 
-/// The service is away or broken. Any other refusal is about the batch, which must not block the fires after it.
+/// Exists only while records are set aside.
+constexpr auto kRefusedFile = "fire_monitoring_refused.json";
+constexpr auto kRefusedObjectsKey = "objects";
+constexpr auto kRefusedEventsKey = "events";
+
+constexpr int kNoReply = 0;
+
+/// Any other refusal is final.
 bool IsWorthRepeating(int httpStatus)
 {
     constexpr int kFirstServerError = 500;
-    return httpStatus == 0 || httpStatus >= kFirstServerError;
+    return httpStatus == kNoReply || httpStatus >= kFirstServerError;
+}
+
+/// For records that got a final answer.
+template <typename Item>
+void Settle(FireMonStream<Item>& stream, std::vector<Item> records, const QString& path, int status)
+{
+    if (status == kHttpOk)
+        stream.sent.PushAll(std::move(records));
+    else
+        qWarning() << "Fire monitoring:" << path << "refused" << records.size() << "records with status" << status;
+}
+
+template <typename Item>
+void DropBatch(FireMonStream<Item>& stream)
+{
+    stream.failures = 0;
+    stream.pingAnswered = false;
+    stream.queue.Clear();
+}
+
+template <typename Item>
+Json::Value ToStoredArray(const RefusedRecords<Item>& refused)
+{
+    Json::Value array(Json::arrayValue);
+    for (const Item& item : refused.All())
+        array.append(ToStoredJson(item));
+    return array;
+}
+
+template <typename Item>
+void FromStoredArray(const Json::Value& array, RefusedRecords<Item>& refused)
+{
+    for (const Json::Value& json : array) {
+        Item item;
+        FromStoredJson(json, item);
+        refused.AddFailed({item});
+    }
+}
+
+std::optional<Json::Value> ReadObjectFile(const char* name)
+{
+    const auto text = platform::ReadFile(platform::InstallationPath(name));
+    const auto json = text ? ReadJson(*text) : std::nullopt;
+    return json && json->isObject() ? json : std::nullopt;
+}
+
+void WriteObjectFile(const char* name, const Json::Value& json)
+{
+    if (const Status saved = platform::ReplaceFile(platform::InstallationPath(name), WriteJson(json)); !saved)
+        qWarning().noquote() << "Fire monitoring:" << saved.Reason();
 }
 
 TimeKey StoredMark(const Json::Value& state, const char* key)
@@ -42,6 +103,7 @@ void CThread_FIREMONITORING_client::StartThread()
 {
     StopThread();
     LoadState();
+    LoadRefused();
     m_thread.StartThread([this](const std::stop_token& stop) { Run(stop); });
 }
 
@@ -68,8 +130,8 @@ void CThread_FIREMONITORING_client::RunCycle(const std::stop_token& stop)
                           !m_settings.host.isEmpty();
     m_FireMonActive = runsHere && m_settings == previous;
     if (!runsHere) {
-        m_objects.queue.Clear();
-        m_events.queue.Clear();
+        DropBatch(m_objects);
+        DropBatch(m_events);
     }
     if (!m_FireMonActive)
         return;
@@ -77,7 +139,9 @@ void CThread_FIREMONITORING_client::RunCycle(const std::stop_token& stop)
     PostBatch(m_objects, kObjectsPath, stop);
     PostBatch(m_events, kEventsPath, stop);
     if (m_ping.IsExpired())
-        Post(kEventsPath, FireMonPingBody(m_settings), stop);
+        Report(Ping(stop), stop);
+    RetryRefused(m_objects, kObjectsPath, stop);
+    RetryRefused(m_events, kEventsPath, stop);
 }
 
 template <typename Item>
@@ -87,34 +151,98 @@ void CThread_FIREMONITORING_client::PostBatch(FireMonStream<Item>& stream, const
     std::vector<Item> batch = stream.queue.Copy();
     if (batch.empty())
         return;
+    m_ping.Restart();
     const int status = Post(path, FireMonRequestBody(batch, m_settings), stop);
-    if (IsWorthRepeating(status))
+    const bool failed = IsWorthRepeating(status);
+    if (failed && !IsBatchAtFault(stream, status, stop)) {
+        Report(status, stop);
         return;
+    }
 
-    stream.mark = std::max(stream.mark.load(), std::ranges::max_element(batch, {}, &Item::time)->time);
-    if (status == kHttpOk)
-        stream.sent.PushAll(std::move(batch));
-    else
-        qWarning() << "Fire monitoring:" << path << "refused" << batch.size() << "records with status" << status;
-    stream.queue.Clear();
+    const TimeKey latest = std::ranges::max_element(batch, {}, &Item::time)->time;
+    const bool touchesRefused = failed || !stream.refused.IsEmpty();
+    stream.refused.ForgetReplacedBy(batch);
+    if (failed) {
+        qWarning() << "Fire monitoring:" << path << "fails with status" << status << "on a batch of" << batch.size()
+                   << "records; it is set aside and tried in parts";
+        stream.refused.AddFailed(std::move(batch));
+    } else {
+        Settle(stream, std::move(batch), path, status);
+    }
+    // Before the mark, or a crash between the two would lose what was set aside.
+    if (touchesRefused)
+        SaveRefused();
+    stream.mark = std::max(stream.mark.load(), latest);
+    DropBatch(stream);
     SaveState();
+    Report(status, stop);
 }
 
-int CThread_FIREMONITORING_client::Post(const QString& path, const QByteArray& body, const std::stop_token& stop)
+/// Counts one more failure of the stream's batch.
+template <typename Item>
+bool CThread_FIREMONITORING_client::IsBatchAtFault(FireMonStream<Item>& stream, int status, const std::stop_token& stop)
+{
+    ++stream.failures;
+    const bool serviceWasUp = std::exchange(stream.pingAnswered, false);
+    if (status == kNoReply)
+        return false;
+    if (stream.failures % kFailuresPerPing == 0)
+        stream.pingAnswered = !IsWorthRepeating(Ping(stop));
+    return serviceWasUp;
+}
+
+/// These requests do not put the ping off: it is the ping that notices a loss of the service meanwhile.
+template <typename Item>
+void CThread_FIREMONITORING_client::RetryRefused(FireMonStream<Item>& stream, const QString& path,
+                                                 const std::stop_token& stop)
+{
+    if (stream.failures > 0)
+        return;
+    const s_TickTimer budget(kCyclePeriod);
+    bool anySettled = false;
+    for (int retry = 0; retry < kMostRetriesPerCycle && !stream.refused.IsEmpty() && !budget.IsExpired(); ++retry) {
+        std::vector<Item> part = stream.refused.TakeNext();
+        const int status = Post(path, FireMonRequestBody(part, m_settings), stop);
+        if (status == kNoReply) {
+            stream.refused.PutBack(std::move(part));
+            break;
+        }
+        if (IsWorthRepeating(status)) {
+            stream.refused.AddFailed(std::move(part));
+            if (!stream.refused.HasUntried())
+                break;
+        } else {
+            Settle(stream, std::move(part), path, status);
+            Report(status, stop);
+            anySettled = true;
+        }
+    }
+    if (anySettled)
+        SaveRefused();
+}
+
+int CThread_FIREMONITORING_client::Post(const QString& path, const QByteArray& body, const std::stop_token& stop) const
+{
+    return m_a_Http_Post(ServiceUrl(m_settings.host, m_settings.port, path), body, stop).status;
+}
+
+int CThread_FIREMONITORING_client::Ping(const std::stop_token& stop)
 {
     m_ping.Restart();
-    const int status = m_a_Http_Post(ServiceUrl(m_settings.host, m_settings.port, path), body, stop).status;
+    return Post(kEventsPath, FireMonPingBody(m_settings), stop);
+}
+
+void CThread_FIREMONITORING_client::Report(int status, const std::stop_token& stop)
+{
     // A request that we broke off ourselves says nothing about the service.
     if (!stop.stop_requested())
-        m_exchangeOk.Set(status == kHttpOk);
-    return status;
+        m_exchangeOk.Set(status == kHttpOk && m_objects.failures == 0 && m_events.failures == 0);
 }
 
 void CThread_FIREMONITORING_client::LoadState()
 {
-    const auto text = platform::ReadFile(platform::InstallationPath(kStateFile));
-    const auto state = text ? ReadJson(*text) : std::nullopt;
-    if (!state || !state->isObject())
+    const auto state = ReadObjectFile(kStateFile);
+    if (!state)
         return;
     m_objects.mark = StoredMark(*state, kObjectsMarkKey);
     m_events.mark = StoredMark(*state, kEventsMarkKey);
@@ -125,6 +253,30 @@ void CThread_FIREMONITORING_client::SaveState() const
     Json::Value state;
     state[kObjectsMarkKey] = Json::Int64{m_objects.mark};
     state[kEventsMarkKey] = Json::Int64{m_events.mark};
-    if (const Status saved = platform::ReplaceFile(platform::InstallationPath(kStateFile), WriteJson(state)); !saved)
-        qWarning().noquote() << "Fire monitoring:" << saved.Reason();
+    WriteObjectFile(kStateFile, state);
+}
+
+void CThread_FIREMONITORING_client::LoadRefused()
+{
+    m_objects.refused = {};
+    m_events.refused = {};
+    const Json::Value stored = ReadObjectFile(kRefusedFile).value_or(Json::Value());
+    try {
+        FromStoredArray(stored[kRefusedEventsKey], m_events.refused);
+        FromStoredArray(stored[kRefusedObjectsKey], m_objects.refused);
+    } catch (const Json::Exception& error) {
+        qWarning() << "Fire monitoring:" << kRefusedFile << "cannot be read to its end:" << error.what();
+    }
+}
+
+void CThread_FIREMONITORING_client::SaveRefused() const
+{
+    if (m_objects.refused.IsEmpty() && m_events.refused.IsEmpty()) {
+        QFile::remove(platform::InstallationPath(kRefusedFile));
+        return;
+    }
+    Json::Value stored;
+    stored[kRefusedObjectsKey] = ToStoredArray(m_objects.refused);
+    stored[kRefusedEventsKey] = ToStoredArray(m_events.refused);
+    WriteObjectFile(kRefusedFile, stored);
 }

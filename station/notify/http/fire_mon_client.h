@@ -3,6 +3,7 @@
 #include "common/threads/locked_queue.h"
 #include "common/threads/tick_timer.h"
 #include "station/notify/http/fire_mon_records.h"
+#include "station/notify/http/refused_records.h"
 #include "station/notify/worker_thread.h"
 
 #include <atomic>
@@ -16,12 +17,22 @@ struct FireMonStream {
     s_LockedQueue<Item> sent{kWholeQueue};
     /// The latest time of all settled batches; the next selection starts after it.
     std::atomic<TimeKey> mark = 0;
+
+    // Used by the client's thread alone.
+    int failures = 0;          ///< Of the batch in `queue`.
+    bool pingAnswered = false; ///< Since that batch last failed.
+    RefusedRecords<Item> refused;
 };
 
 /// Posts objects, events and pings to the fire-monitoring service, and keeps both marks in a file across restarts.
+///
+/// While the service is down a batch is repeated and the later ones wait, so all arrive in order. A batch that fails
+/// both before and after a ping that is answered is itself at fault. It is set aside, in a second file, and tried in
+/// parts between the later batches.
 class CThread_FIREMONITORING_client {
 public:
-    /// `exchangeOk` is set after every request: whether the service answered 200.
+    /// `exchangeOk` tells whether the service answered 200 to the last batch or ping, and no batch is held up.
+    /// A record that was set aside counts against it only that once.
     CThread_FIREMONITORING_client(const s_MutexedValue<s_FireMonConnSetts>& settings, s_MutexedBool& exchangeOk);
 
     void StartThread();
@@ -39,9 +50,17 @@ private:
     void RunCycle(const std::stop_token& stop);
     template <typename Item>
     void PostBatch(FireMonStream<Item>& stream, const QString& path, const std::stop_token& stop);
-    int Post(const QString& path, const QByteArray& body, const std::stop_token& stop);
+    template <typename Item>
+    bool IsBatchAtFault(FireMonStream<Item>& stream, int status, const std::stop_token& stop);
+    template <typename Item>
+    void RetryRefused(FireMonStream<Item>& stream, const QString& path, const std::stop_token& stop);
+    int Post(const QString& path, const QByteArray& body, const std::stop_token& stop) const;
+    int Ping(const std::stop_token& stop);
+    void Report(int status, const std::stop_token& stop);
     void LoadState();
     void SaveState() const;
+    void LoadRefused();
+    void SaveRefused() const;
 
     const s_MutexedValue<s_FireMonConnSetts>& m_sharedSettings;
     s_MutexedBool& m_exchangeOk;

@@ -67,6 +67,26 @@ QByteArray ArrayBody(const std::vector<Item>& items, ToJson toJson)
     return WriteJson(array, JsonLayout::Compact, JsonEncoding::Utf8);
 }
 
+constexpr std::pair<const char*, QString s_FireMonObjectDescribe::*> kStoredTexts[] = {
+    {"latitude", &s_FireMonObjectDescribe::latitude}, {"longitude", &s_FireMonObjectDescribe::longitude},
+    {"name", &s_FireMonObjectDescribe::name},         {"address", &s_FireMonObjectDescribe::address},
+    {"type", &s_FireMonObjectDescribe::typeName},     {"description", &s_FireMonObjectDescribe::description},
+};
+
+Json::Value StoredHead(s_ObjAddr object, TimeKey time)
+{
+    Json::Value json;
+    json["number"] = Json::UInt{object.NOMER};
+    json["partition"] = Json::UInt{object.RAZDEL};
+    json["time"] = Json::Int64{time};
+    return json;
+}
+
+s_ObjAddr StoredAddress(const Json::Value& json)
+{
+    return {quint16(json["number"].asUInt()), quint8(json["partition"].asUInt())};
+}
+
 } // namespace
 
 QByteArray FireMonRequestBody(const std::vector<s_FireMonObjectDescribe>& objects, const s_FireMonConnSetts& setts)
@@ -82,4 +102,40 @@ QByteArray FireMonRequestBody(const std::vector<s_FireMonObjectEvent>& events, c
 QByteArray FireMonPingBody(const s_FireMonConnSetts& setts)
 {
     return ArrayBody(std::vector{setts}, m_a_FireMon_PingJson);
+}
+
+Json::Value ToStoredJson(const s_FireMonObjectDescribe& object)
+{
+    Json::Value json = StoredHead(object.object, object.time);
+    json["on"] = object.on;
+    for (const auto& [key, text] : kStoredTexts)
+        json[key] = JsonString(object.*text);
+    return json;
+}
+
+Json::Value ToStoredJson(const s_FireMonObjectEvent& event)
+{
+    Json::Value json = StoredHead(event.object, event.time);
+    json["id"] = Json::Int64{event.messageId};
+    json["objectTime"] = Json::Int64{event.objectChangeTime};
+    json["status"] = Json::UInt{event.status};
+    json["alarm"] = Json::UInt{event.alarm};
+    return json;
+}
+
+void FromStoredJson(const Json::Value& json, s_FireMonObjectDescribe& object)
+{
+    object = {.object = StoredAddress(json), .on = json["on"].asBool(), .time = json["time"].asInt64()};
+    for (const auto& [key, text] : kStoredTexts)
+        object.*text = JsonText(json[key]);
+}
+
+void FromStoredJson(const Json::Value& json, s_FireMonObjectEvent& event)
+{
+    event = {.object = StoredAddress(json),
+             .messageId = json["id"].asInt64(),
+             .time = json["time"].asInt64(),
+             .objectChangeTime = json["objectTime"].asInt64(),
+             .status = quint16(json["status"].asUInt()),
+             .alarm = quint16(json["alarm"].asUInt())};
 }

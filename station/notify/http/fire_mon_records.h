@@ -4,6 +4,8 @@
 #include "station/core/records/fire_mon_settings.h"
 #include "station/core/time_key.h"
 
+#include <json/forwards.h>
+
 #include <vector>
 
 /// An object as the fire-monitoring service knows it.
@@ -17,6 +19,8 @@ struct s_FireMonObjectDescribe {
     QString address = {};
     QString typeName = {};
     QString description = {};
+
+    qint64 Key() const { return object.NOMER << 8 | object.RAZDEL; }
 };
 
 /// A journal row that is meant for the service.
@@ -27,6 +31,8 @@ struct s_FireMonObjectEvent {
     TimeKey objectChangeTime = 0;
     quint16 status = 0;
     quint16 alarm = 0;
+
+    qint64 Key() const { return messageId; }
 };
 
 // The bodies of the requests: compact JSON arrays in UTF-8. They hold the password, so they are never logged.
@@ -34,3 +40,10 @@ struct s_FireMonObjectEvent {
 QByteArray FireMonRequestBody(const std::vector<s_FireMonObjectDescribe>& objects, const s_FireMonConnSetts& setts);
 QByteArray FireMonRequestBody(const std::vector<s_FireMonObjectEvent>& events, const s_FireMonConnSetts& setts);
 QByteArray FireMonPingBody(const s_FireMonConnSetts& setts);
+
+// The form in which records that the service has not taken wait on the disk. Reading throws Json::Exception.
+
+Json::Value ToStoredJson(const s_FireMonObjectDescribe& object);
+Json::Value ToStoredJson(const s_FireMonObjectEvent& event);
+void FromStoredJson(const Json::Value& json, s_FireMonObjectDescribe& object);
+void FromStoredJson(const Json::Value& json, s_FireMonObjectEvent& event);

@@ -93,7 +93,10 @@ void MarkFireMonObjectsSent(Database& db, const std::vector<s_FireMonObjectDescr
 void MarkFireMonEventsSent(Database& db, const std::vector<s_FireMonObjectEvent>& events)
 {
     Transaction transaction(db);
-    for (const s_FireMonObjectEvent& sent : events)
-        db.Execute("update MESS_LOG set FIREMON_IS_SENT=1 where MESSAGE_ID=?", {sent.messageId});
+    // An event may have waited for so long that a restored database has given its id to another.
+    for (const s_FireMonObjectEvent& sent : events) {
+        db.Execute("update MESS_LOG set FIREMON_IS_SENT=1 where MESSAGE_ID=? and DMESSAGE_UTC+0=?",
+                   {sent.messageId, sent.time});
+    }
     transaction.Commit();
 }

@@ -46,6 +46,10 @@ protected:
     HttpAnswer Answer(const HttpRequest& request)
     {
         const Json::Value records = ReadJson(request.body, JsonEncoding::Utf8).value();
+        if (!fatalText.isEmpty() && request.body.contains(fatalText)) {
+            ++refusals;
+            return {500};
+        }
         for (const Json::Value& record : status == 200 ? records : Json::Value()) {
             if (request.path == "/api/Objs")
                 objects.insert(record["object_num"].asInt());
@@ -95,9 +99,32 @@ protected:
         });
     }
 
+    /// In the station's own time. A second begins only once the service has answered all that the last one asked.
+    bool WithinAMinute(const std::function<bool()>& condition)
+    {
+        for (int second = 0; second < 60 && !condition(); ++second) {
+            RunSecond();
+            for (std::size_t answered = 0; std::exchange(answered, service.requests.size()) != answered;) {
+                clock.Advance(0ms);
+                RunEventsFor(5ms);
+            }
+        }
+        return condition();
+    }
+
+    void Restart()
+    {
+        fireMon->Stop();
+        fireMon.emplace(state, data, *this, nullptr);
+        fireMon->Start();
+    }
+
     TestClock clock;
     LoopbackHttpServer service;
     int status = 200;
+    /// The service fails on every request that holds this.
+    QByteArray fatalText;
+    int refusals = 0;
     std::multiset<int> objects;
     std::multiset<int> events;
     std::vector<int> raised;
@@ -131,9 +158,7 @@ TEST_F(FireMonitoringTest, NothingIsLostWhileTheServiceFailsAndNothingIsRepeated
     ASSERT_TRUE(RunUntil([&] { return objects.size() >= 600 && MarkedEvents() == 3000 && raised.size() == 3; }));
     EXPECT_THAT(raised, ElementsAre(287, 286, 287));
 
-    fireMon->Stop();
-    fireMon.emplace(state, data, *this, nullptr);
-    fireMon->Start();
+    Restart();
     AddEvent(3001, kNewYear + 100);
     ASSERT_TRUE(RunUntil([&] { return MarkedEvents() == 3001; }));
     EXPECT_EQ(objects.size(), 600u);
@@ -155,12 +180,81 @@ TEST_F(FireMonitoringTest, ARefusedBatchIsSkippedUnmarkedAndEventsAfterAClockCha
     ASSERT_TRUE(RunUntil([&] { return MarkedEvents() == 2; }));
     EXPECT_THAT(events, ElementsAre(2, 3));
 
-    fireMon->Stop();
-    fireMon.emplace(state, data, *this, nullptr);
-    fireMon->Start();
+    Restart();
     AddEvent(4, kNewYear);
     ASSERT_TRUE(RunUntil([&] { return MarkedEvents() == 3; }));
     EXPECT_THAT(events, ElementsAre(2, 3, 4));
+}
+
+TEST_F(FireMonitoringTest, EventsThatTheServiceFailsOnBlockNoOthersAndAreTriedUntilTheyGo)
+{
+    AddObject(1, 0);
+    AddObject(13, 0);
+    fatalText = R"("object_num":13,)";
+    Transaction filling(db);
+    for (int id = 1; id <= 2000; ++id)
+        AddEvent(id, kNewYear + id / 10, id % 100 == 1 ? 13 : 1);
+    filling.Commit();
+    fireMon->Start();
+    ASSERT_TRUE(WithinAMinute([&] { return MarkedEvents() == 1980; }));
+
+    Restart();
+    AddEvent(2001, kNewYear + 500);
+    refusals = 0;
+    ASSERT_TRUE(WithinAMinute([&] { return MarkedEvents() == 1981 && refusals > 0; }));
+    EXPECT_FALSE(events.contains(1));
+
+    fatalText.clear();
+    ASSERT_TRUE(RunUntil([&] { return MarkedEvents() == 2001; }));
+    Restart();
+    AddEvent(2002, kNewYear + 600);
+    ASSERT_TRUE(RunUntil([&] { return MarkedEvents() == 2002; }));
+    EXPECT_EQ(events.size(), 2002u);
+}
+
+TEST_F(FireMonitoringTest, AnObjectThatTheServiceFailsOnIsReportedOnceAndGivesWayToItsNextEdit)
+{
+    db.Execute("update INTER_WS_SETTS set M_FIREMONITORING_SER_CONNECTED=1");
+    AddObject(1, 0);
+    AddObject(13, kNewYear);
+    db.Execute("update OBJECTS set NAME='fatal' where NOMER=13");
+    fatalText = "fatal";
+    fireMon->Start();
+    ASSERT_TRUE(RunUntil([&] { return !raised.empty(); }));
+    for (int id = 1; id <= 6; ++id) {
+        AddEvent(id, kNewYear + id);
+        ASSERT_TRUE(RunUntil([&, before = refusals] { return MarkedEvents() == id && refusals > before + 2; }));
+    }
+    EXPECT_THAT(raised, ElementsAre(286, 287));
+
+    // The refused record does not hide a real loss.
+    status = 500;
+    ASSERT_TRUE(RunUntil([&] { return raised.size() == 3; }));
+    status = 200;
+
+    db.Execute("update OBJECTS set NAME='mended', FIREMON_LASTSENT_SERV_UTC=? where NOMER=13", {kNewYear + 1});
+    ASSERT_TRUE(RunUntil([&] { return objects.contains(13); }));
+    fatalText.clear();
+    Restart();
+    AddEvent(7, kNewYear + 7);
+    ASSERT_TRUE(RunUntil([&] { return MarkedEvents() == 7; }));
+    EXPECT_THAT(objects, ElementsAre(13));
+}
+
+TEST_F(FireMonitoringTest, AServiceThatWasWhollyDownGetsItsEventsInOrder)
+{
+    AddObject(1, 0);
+    AddEvent(1, kNewYear);
+    status = 503;
+    fireMon->Start();
+    ASSERT_TRUE(RunUntil([&] { return service.requests.size() > 20; }));
+    AddEvent(2, kNewYear + 1);
+    ASSERT_TRUE(RunUntil([&] { return service.requests.size() > 40; }));
+    for (const HttpRequest& request : service.requests)
+        EXPECT_FALSE(request.body.contains(R"("inc_counter":"2")"));
+
+    status = 200;
+    EXPECT_TRUE(RunUntil([&] { return MarkedEvents() == 2; }));
 }
 
 TEST_F(FireMonitoringTest, AnObjectChangedOnASlowerClockIsStillSelected)
