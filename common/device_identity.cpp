@@ -51,3 +51,8 @@ uint qHash(const s_object_address& address, uint seed)
 {
     return address.d ^ address.n ^ address.gr ^ address.p ^ seed;
 }
+
+uint qHash(const s_MessSourceId& identity, uint seed)
+{
+    return qHash(identity.address, seed) ^ uint(identity.IMEIorMAC) ^ uint(identity.IMEIorMAC >> 31);
+}

@@ -41,3 +41,4 @@ struct s_MessSourceId {
 };
 
 uint qHash(const s_object_address& address, uint seed = 0);
+uint qHash(const s_MessSourceId& identity, uint seed = 0);

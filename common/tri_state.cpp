@@ -2,19 +2,23 @@
 
 #include "common/threads/tick_timer.h"
 
-void s_MutexedTriState::SetLost()
+void s_MutexedTriState::SetLost(bool quiet)
 {
     const std::lock_guard lock(m_mutex);
     if (m_state != State::Lost)
         m_pending = Report::Lost;
+    if (quiet)
+        m_pending = Report::Nothing;
     m_state = State::Lost;
 }
 
-void s_MutexedTriState::SetPresent()
+void s_MutexedTriState::SetPresent(bool quiet)
 {
     const std::lock_guard lock(m_mutex);
     if (m_state == State::Lost)
         m_pending = Report::Restored;
+    if (quiet)
+        m_pending = Report::Nothing;
     m_state = State::Present;
 }
 

@@ -10,8 +10,9 @@ public:
     enum class State { Unknown = 0, Lost = 1, Present = 2 };
     enum class Report { Nothing = 0, Lost = 1, Restored = 2 };
 
-    void SetLost();
-    void SetPresent();
+    /// With `quiet` the change itself is not reported.
+    void SetLost(bool quiet = false);
+    void SetPresent(bool quiet = false);
     State Get() const;
 
     /// A return is reported once. A loss is reported at once and again every period of `repeat` while it lasts;

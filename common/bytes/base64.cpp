@@ -9,16 +9,22 @@ bool IsInAlphabet(char c)
     return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') || c == '+' || c == '/';
 }
 
-} // namespace
-
-QByteArray Base64EncodeStd(const QByteArray& bytes)
+QByteArray::Base64Options Options(Base64Flags flags)
 {
-    return bytes.toBase64();
+    return (flags.urlSafe ? QByteArray::Base64UrlEncoding : QByteArray::Base64Encoding) |
+           (flags.unpadded ? QByteArray::OmitTrailingEquals : QByteArray::KeepTrailingEquals);
 }
 
-QByteArray Base64VectorConvert(const QByteArray& text)
+} // namespace
+
+QByteArray Base64EncodeStd(const QByteArray& bytes, Base64Flags flags)
 {
-    return QByteArray::fromBase64(text);
+    return bytes.toBase64(Options(flags));
+}
+
+QByteArray Base64VectorConvert(const QByteArray& text, Base64Flags flags)
+{
+    return QByteArray::fromBase64(text, Options(flags));
 }
 
 QByteArray Base64DecodeText(const QByteArray& text)

@@ -39,6 +39,12 @@ void s_lockedbytequeue::Push(const QByteArray& bytes)
     NotifyPush();
 }
 
+QByteArray s_lockedbytequeue::Peek(std::size_t count) const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_bytes.Peek(count);
+}
+
 QByteArray s_lockedbytequeue::Take(std::size_t count)
 {
     const std::lock_guard lock(m_mutex);

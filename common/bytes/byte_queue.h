@@ -29,6 +29,7 @@ public:
     explicit s_lockedbytequeue(std::size_t maximum) : m_bytes(maximum) {}
 
     void Push(const QByteArray& bytes);
+    QByteArray Peek(std::size_t count = kWholeQueue) const;
     QByteArray Take(std::size_t count = kWholeQueue);
     void Drop(std::size_t count);
     void Clear() { Drop(kWholeQueue); }

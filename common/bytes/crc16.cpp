@@ -9,14 +9,18 @@ namespace {
 
 constexpr unsigned kPolynomial = 0x1021;
 
+constexpr std::uint16_t BitwiseStep(std::uint16_t state, std::uint8_t byte, unsigned polynomial)
+{
+    unsigned crc = state ^ (unsigned{byte} << 8);
+    for (int bit = 0; bit < 8; ++bit)
+        crc = (crc << 1) ^ (crc & 0x8000 ? polynomial : 0);
+    return std::uint16_t(crc);
+}
+
 constexpr auto kTable = [] {
     std::array<std::uint16_t, 256> table{};
-    for (unsigned byte = 0; byte < table.size(); ++byte) {
-        unsigned crc = byte << 8;
-        for (int bit = 0; bit < 8; ++bit)
-            crc = (crc << 1) ^ (crc & 0x8000 ? kPolynomial : 0);
-        table[byte] = std::uint16_t(crc);
-    }
+    for (unsigned byte = 0; byte < table.size(); ++byte)
+        table[byte] = BitwiseStep(0, std::uint8_t(byte), kPolynomial);
     return table;
 }();
 
@@ -32,6 +36,15 @@ std::uint16_t Crc16Update(std::uint16_t state, const void* data, std::size_t siz
 std::uint16_t Crc16Update(std::uint16_t state, const QByteArray& data)
 {
     return Crc16Update(state, data.constData(), std::size_t(data.size()));
+}
+
+std::uint16_t Crc16UpdateAnyPoly(std::uint16_t state, const QByteArray& data, std::uint16_t polynomial)
+{
+    if (polynomial == kPolynomial)
+        return Crc16Update(state, data);
+    for (const char byte : data)
+        state = BitwiseStep(state, std::uint8_t(byte), polynomial);
+    return state;
 }
 
 std::uint16_t Crc16Ccitt(const QByteArray& data)

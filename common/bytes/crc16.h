@@ -11,6 +11,8 @@
 /// Continues `state` (0 at the start) over more bytes and returns the new state.
 [[nodiscard]] std::uint16_t Crc16Update(std::uint16_t state, const void* data, std::size_t size);
 [[nodiscard]] std::uint16_t Crc16Update(std::uint16_t state, const QByteArray& data);
+/// The same with another polynomial, which is worked out bit by bit.
+[[nodiscard]] std::uint16_t Crc16UpdateAnyPoly(std::uint16_t state, const QByteArray& data, std::uint16_t polynomial);
 
 std::uint16_t Crc16Ccitt(const QByteArray& data);
 /// The CRC of the data followed by `tail`, low byte first. Devices mix in their administrator code this way without

@@ -14,7 +14,7 @@
 /// A count that stands for "everything in the queue".
 constexpr std::size_t kWholeQueue = std::numeric_limits<std::size_t>::max();
 
-enum class WhenFull { DropOldest, Refuse };
+enum class WhenFull { DropOldest, DropNewest, Refuse };
 
 /// The way a queue tells its consumer that something has arrived.
 class PushNotifier {
@@ -50,7 +50,8 @@ public:
     /// False only when the item was refused.
     bool Push(T item, WhenFull whenFull = WhenFull::DropOldest) { return Append(&item, 1, whenFull); }
 
-    /// Pushes the items with nothing between them. With `Refuse` they go in all together or not at all.
+    /// Pushes the items with nothing between them. With `Refuse` they go in all together or not at all, with
+    /// `DropNewest` as many as fit. False when any was left out.
     bool PushAll(std::vector<T> items, WhenFull whenFull = WhenFull::DropOldest)
     {
         return items.empty() || Append(items.begin(), items.size(), whenFull);
@@ -136,17 +137,19 @@ private:
     template <typename Iterator>
     bool Append(Iterator first, std::size_t count, WhenFull whenFull)
     {
+        std::size_t leftOut = 0;
         {
             const std::lock_guard lock(m_mutex);
             const std::size_t excess = count - std::min(count, m_maximum - m_items.size());
             m_dropped += whenFull == WhenFull::Refuse && excess > 0 ? count : excess;
             if (whenFull == WhenFull::Refuse && excess > 0)
                 return false;
-            std::copy_n(std::make_move_iterator(first), count, std::back_inserter(m_items));
-            EraseOldest(excess);
+            leftOut = whenFull == WhenFull::DropNewest ? excess : 0;
+            std::copy_n(std::make_move_iterator(first), count - leftOut, std::back_inserter(m_items));
+            EraseOldest(excess - leftOut);
         }
         NotifyPush();
-        return true;
+        return leftOut == 0;
     }
 
     auto EndOfOldest(std::size_t count) { return m_items.begin() + std::ptrdiff_t(std::min(count, m_items.size())); }
@@ -181,6 +184,8 @@ public:
     explicit CSTLTypesRING(std::size_t capacity) : Queue(capacity) {}
 
     bool Push(T item) { return Queue::Push(std::move(item), WhenFull::Refuse); }
+    /// Stores as many of the items as fit; false when any was refused.
+    bool PushAll(std::vector<T> items) { return Queue::PushAll(std::move(items), WhenFull::DropNewest); }
 
     using Queue::Clear;
     using Queue::IsEmpty;

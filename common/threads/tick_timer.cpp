@@ -2,6 +2,8 @@
 
 #include "common/text/format_text.h"
 
+#include <QTime>
+
 #include <algorithm>
 
 using namespace std::chrono_literals;
@@ -51,6 +53,12 @@ s_TickTimer::Duration s_TickTimer::TimeToExpiry() const
 float s_TickTimer::GetProgress() const
 {
     return m_period == 0ms ? 0.0F : float(GetElapsed().count()) / float(m_period.count());
+}
+
+QTime s_TickTimer::ElapsedAsTime() const
+{
+    const Duration elapsed = GetElapsed();
+    return elapsed < 24h ? QTime::fromMSecsSinceStartOfDay(int(elapsed.count())) : QTime();
 }
 
 QString s_TickTimer::FormatState(const QString& name) const

@@ -7,6 +7,8 @@
 
 #include <chrono>
 
+class QTime;
+
 /// A period on the monotonic clock that its owner asks about; it calls nobody. For one thread.
 /// It expires once more than the period has passed, and a period of 0 is always expired.
 /// A walk over many timers reads the clock once and passes it as `now`.
@@ -46,6 +48,8 @@ public:
     Duration TimeToExpiry() const;
     /// 0 to 1; 0 for a period of 0.
     float GetProgress() const;
+    /// Invalid from 24 hours on.
+    QTime ElapsedAsTime() const;
     /// "name<percent%/expired/period>", for debug windows.
     QString FormatState(const QString& name) const;
 

@@ -136,3 +136,11 @@ TEST(DeviceTime, ImpossibleAndIncompleteTimesAreNoTimes)
     EXPECT_FALSE(BcdDateTimeToUtc(time).isValid());
     EXPECT_EQ(DevTimeToText(time), "2018.11.12 165:14:15");
 }
+
+TEST(DeviceIdentity, HashMixesTheAddressWithBothHalvesOfTheNumber)
+{
+    s_MessSourceId identity;
+    identity.address = {.d = 1, .n = 0x20, .gr = 0x300, .p = 0x4000};
+    identity.IMEIorMAC = 0x8'0005'0000;
+    EXPECT_EQ(qHash(identity), 0x54331U);
+}

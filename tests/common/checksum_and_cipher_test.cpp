@@ -1,6 +1,7 @@
 #include "common/bytes/aes.h"
 #include "common/bytes/base64.h"
 #include "common/bytes/crc16.h"
+#include "common/bytes/rijndael.h"
 #include "common/command_frame.h"
 #include "common/default_keys.h"
 
@@ -32,6 +33,51 @@ TEST(Crc16, MatchesTheCheckValueInEveryForm)
     EXPECT_TRUE(EndsWithCrc16("12345\x31\xC3", kDigits6789));
     EXPECT_FALSE(EndsWithCrc16("12345\x31\xC3", 0));
     EXPECT_FALSE(EndsWithCrc16("1"));
+}
+
+TEST(Crc16, TakesOtherPolynomials)
+{
+    EXPECT_EQ(Crc16UpdateAnyPoly(0, "123456789", 0x1021), 0x31C3);
+    EXPECT_EQ(Crc16UpdateAnyPoly(Crc16UpdateAnyPoly(0, "1234", 0x8005), "56789", 0x8005), 0xFEE8);
+}
+
+// The cipher texts were made with libmcrypt; the first three are also those of FIPS-197, appendix C.
+TEST(Rijndael, AgreesWithAnotherImplementationAtEverySize)
+{
+    const std::tuple<int, int, const char*> cases[] = {
+        {16, 16, "69c4e0d86a7b0430d8cdb78070b4c55a"},
+        {24, 16, "dda97ca4864cdfe06eaf70a0ec0d7191"},
+        {32, 16, "8ea2b7ca516745bfeafc49904b496089"},
+        {16, 24, "e64018d211d8349b350f38893d7d23899fece7a9aca7c6ba"},
+        {24, 24, "78be2d48f76d71da6966f3a175fb71ad66b70b2076c3cf1d"},
+        {32, 24, "65d851df8d04b5cbb510935fdd1eb17b33efb8cb255ee712"},
+        {16, 32, "98c6f98ba9631b91c34f431e0887c561b6ac44c985cecd38dbc4cb30b9170d2f"},
+        {24, 32, "3c386395e910345a59a7dd165dcbda604bf072f0a03a6b0055a79b734e668868"},
+        {32, 32, "288fa9d23d00d9dc0a39b33fa92867c6488b5e0f18a6f74c072078ec815462e6"},
+    };
+    const auto counting = [](int size, int step) {
+        QByteArray bytes;
+        for (int at = 0; at < size; ++at)
+            bytes += char(at * step);
+        return bytes;
+    };
+    CRijndael cipher;
+    for (const auto& [keySize, blockSize, expected] : cases) {
+        ASSERT_TRUE(cipher.InitKeySchedule(counting(keySize, 1), blockSize));
+        EXPECT_EQ(cipher.EncryptOneBlock(counting(blockSize, 0x11)), QByteArray::fromHex(expected));
+        EXPECT_EQ(cipher.DecryptOneBlock(QByteArray::fromHex(expected)), counting(blockSize, 0x11));
+    }
+}
+
+TEST(Rijndael, RefusesOtherSizesAndKeepsItsKey)
+{
+    CRijndael cipher;
+    EXPECT_FALSE(cipher.InitKeySchedule(kKey, 20));
+    EXPECT_FALSE(cipher.EncryptOneBlock(kPlain));
+    ASSERT_TRUE(cipher.InitKeySchedule(kKey, 16));
+    EXPECT_FALSE(cipher.InitKeySchedule(kKey + 'x', 16));
+    EXPECT_FALSE(cipher.DecryptOneBlock(kCipher + kCipher));
+    EXPECT_EQ(cipher.EncryptOneBlock(kPlain), kCipher);
 }
 
 TEST(Aes, WithoutStepEveryBlockUsesTheFirstKeyByteMinusOne)
@@ -76,6 +122,13 @@ TEST(Base64, OneDecoderSkipsStrayCharactersAndTheOtherStops)
     EXPECT_EQ(Base64VectorConvert("-_8"), "");
     EXPECT_EQ(Base64DecodeText("Zm9v\r\nYmFy"), "foo");
     EXPECT_EQ(Base64DecodeText("Zm8="), "fo");
+}
+
+TEST(Base64, FlagsChooseTheAlphabetAndThePadding)
+{
+    EXPECT_EQ(Base64EncodeStd("\xFB\xFF", {.urlSafe = true}), "-_8=");
+    EXPECT_EQ(Base64EncodeStd("\xFB\xFF", {.unpadded = true}), "+/8");
+    EXPECT_EQ(Base64VectorConvert("-_+/8", {.urlSafe = true}), "\xFB\xFF");
 }
 
 // The expected frames were put together with the openssl command and Python's crc_hqx.

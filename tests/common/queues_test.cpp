@@ -80,8 +80,9 @@ TEST(LockedQueue, AMillionItemsDrainOneByOne)
 TEST(Ring, KeepsTheOldestWhenFull)
 {
     VyxLib::CSTLTypesRING<int> ring(3);
-    for (const int item : {1, 2, 3, 4, 5})
-        EXPECT_EQ(ring.Push(item), item <= 3);
+    EXPECT_TRUE(ring.PushAll({1, 2}));
+    EXPECT_FALSE(ring.PushAll({3, 4}));
+    EXPECT_FALSE(ring.Push(5));
     EXPECT_EQ(ring.TakeDroppedCount(), 2U);
     EXPECT_EQ(ring.TakeOldest(), 1);
     EXPECT_TRUE(ring.Push(6));
@@ -100,7 +101,7 @@ TEST(ByteQueue, KeepsTheNewestBytes)
     EXPECT_EQ(queue.TakeDroppedCount(), 4U);
     EXPECT_EQ(queue.Take(1), "5");
     queue.Push("9");
-    EXPECT_EQ(queue.Size(), 4U);
+    EXPECT_EQ(queue.Peek(), "6789");
     queue.Drop(3);
     EXPECT_EQ(queue.Take(100), "9");
     EXPECT_TRUE(queue.IsEmpty());

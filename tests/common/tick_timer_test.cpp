@@ -99,6 +99,16 @@ TEST(Interval, ANewPeriodCanKeepTheElapsedTime)
     EXPECT_EQ(FormatReglamentRemaining(interval), "Регламент");
 }
 
+TEST(TickTimer, ShowsLessThanADayAsATime)
+{
+    TestClock clock;
+    const s_TickTimer timer(48h);
+    clock.Advance(1h + 2min + 3004ms);
+    EXPECT_EQ(timer.ElapsedAsTime(), QTime(1, 2, 3, 4));
+    clock.Advance(24h);
+    EXPECT_FALSE(timer.ElapsedAsTime().isValid());
+}
+
 TEST(TriState, RepeatsALossAndReportsAReturnOnce)
 {
     TestClock clock;
@@ -118,6 +128,8 @@ TEST(TriState, RepeatsALossAndReportsAReturnOnce)
     EXPECT_EQ(link.Poll(repeat), Report::Nothing);
     link.SetLost();
     EXPECT_EQ(link.Poll(repeat), Report::Lost);
+    link.SetPresent(true);
+    EXPECT_EQ(link.Poll(repeat), Report::Nothing);
 }
 
 TEST(TriState, AFirstAppearanceIsNoReturn)
