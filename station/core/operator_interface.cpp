@@ -2,6 +2,12 @@
 
 #include "common/threads/event_wait.h"
 
+bool Progress::WaitFor(std::chrono::milliseconds time, const std::function<bool()>& abort)
+{
+    bool aborted = false;
+    return WaitForFlag(time, [&] { return aborted = aborted || (abort && abort()); }) && !aborted;
+}
+
 bool Progress::WaitForFlag(std::chrono::milliseconds time, const std::function<bool()>& flag)
 {
     Show(true);

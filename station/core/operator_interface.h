@@ -53,6 +53,8 @@ public:
     /// Shows the window without waiting for the delay, or hides it.
     virtual void Show(bool visible) = 0;
 
+    /// Shows the window and lets the time pass. False when the operator stopped the wait or `abort` answered true.
+    bool WaitFor(std::chrono::milliseconds time, const std::function<bool()>& abort = {});
     /// Shows the window and lets the time pass, or less once `flag` answers true. False when the operator stopped the
     /// wait.
     bool WaitForFlag(std::chrono::milliseconds time, const std::function<bool()>& flag);

@@ -4,6 +4,8 @@
 #include "platform/time/clock.h"
 #include "station/core/text/hex_text.h"
 
+#include <QIODevice>
+
 #include <atomic>
 
 namespace {
@@ -33,9 +35,9 @@ quint32 NextEntryNumber()
 
 } // namespace
 
-void s_TimedLogLines::AddFormatted(const QString& text, const QByteArray& bytes)
+void s_TimedLogLines::AddFormatted(const QString& text, const QByteArray& bytes, const QString& producer)
 {
-    Push(platform::LocalNow().time().toString("HH:mm:ss.zzz ") + Escaped(ToCp1251(text) + bytes));
+    Push(platform::LocalNow().time().toString("HH:mm:ss.zzz ") + producer + Escaped(ToCp1251(text) + bytes));
 }
 
 void s_SafeWindowText::Append(const QByteArray& bytes)
@@ -62,4 +64,12 @@ QString s_SafeWindowText::Text() const
 {
     const std::scoped_lock lock(m_mutex);
     return m_text;
+}
+
+void s_TextLog::Write(const QByteArray& bytes, bool direct, QIODevice* file) const
+{
+    if (direct && file)
+        file->write(bytes);
+    else if (!direct && m_sink)
+        m_sink->Append(bytes);
 }

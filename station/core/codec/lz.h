@@ -29,6 +29,7 @@ public:
     QByteArray Flush(Mode mode) const;
     /// The size that `Flush` would give, without building the buffer.
     qint64 PackedSize(Mode mode) const;
+    void Reset() { *this = {}; }
 
 private:
     struct Entry {

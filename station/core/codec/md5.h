@@ -10,6 +10,8 @@ public:
     /// Already finalized.
     static MD5 Of(const QByteArray& data);
 
+    /// Starts over.
+    void init() { *this = {}; }
     /// Ignored after `finalize`.
     void update(const QByteArray& data);
     void finalize();

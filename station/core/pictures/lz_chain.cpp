@@ -76,6 +76,11 @@ bool AppendChain(const Block& block, quint16 index, qint64 room, QByteArray& out
 
 } // namespace
 
+bool s_LzChainUnpacker::HasHeader(const QByteArray& bytes)
+{
+    return ReadHeader(bytes).has_value();
+}
+
 std::optional<QByteArray> s_LzChainUnpacker::Unpack(const QByteArray& bytes, qint64 maxLength)
 {
     const auto header = ReadHeader(bytes);

@@ -16,6 +16,13 @@ constexpr int kOperatorOffset = 194;
 
 } // namespace
 
+bool s_MessBody::SetRawBytes(const QByteArray& bytes)
+{
+    const bool fits = bytes.size() <= kMaxRawSize;
+    m_abyRaw = fits ? bytes : QByteArray();
+    return fits;
+}
+
 void s_MessBody::ClearProcessingBits()
 {
     m_byFlags &= ~(kMessFlagFilteredOut | kMessFlagNoJournal | kMessFlagRepeat | kMessFlagQuitOnce);

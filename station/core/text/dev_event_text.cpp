@@ -48,5 +48,13 @@ QString m_a_DevEventText_ByCode(std::uint32_t code, std::uint32_t data, DevEvent
     const s_DevEventTextEntry& entry = found->second;
     if (mode != DevEventTextMode::Name && data <= kLastSource && m_a_DevEventText_SourceCodes().contains(code))
         return entry.name + SourceText(code, data);
-    return mode == DevEventTextMode::PatternOrSource ? entry.pattern : entry.name;
+    switch (mode) {
+    case DevEventTextMode::PatternOrSource:
+        return entry.pattern;
+    case DevEventTextMode::Name:
+    case DevEventTextMode::SameAsNameOrSource:
+    case DevEventTextMode::NameOrSource:
+        return entry.name;
+    }
+    return FormatText("Неизвестное сообщение 0x%02X data 0x%08X", code, data);
 }

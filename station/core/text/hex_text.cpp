@@ -1,5 +1,7 @@
 #include "station/core/text/hex_text.h"
 
+#include <algorithm>
+
 std::optional<int> HexDigitValue(QChar digit)
 {
     const int code = digit.unicode();
@@ -45,4 +47,17 @@ std::optional<QByteArray> HexTextToVector(const QString& text, int least, int mo
         bytes.append(static_cast<char>(*high << 4 | *low));
     }
     return bytes.size() >= least ? std::optional(bytes) : std::nullopt;
+}
+
+QByteArray ReverseNibbles(const QByteArray& bytes, int count)
+{
+    count = std::min(count, 2 * bytes.size());
+    QByteArray result = bytes;
+    for (int to = 0; to < count; ++to) {
+        const int from = count - 1 - to;
+        const int nibble = static_cast<quint8>(bytes[from / 2]) >> from % 2 * 4 & 0x0F;
+        const int kept = result.at(to / 2) & (to % 2 ? 0x0F : 0xF0);
+        result[to / 2] = static_cast<char>(kept | nibble << to % 2 * 4);
+    }
+    return result;
 }

@@ -17,3 +17,16 @@ QString BytesToHexText(const QByteArray& bytes);
 quint64 HexTextToInt(const QString& text);
 /// Reads pairs of digits until `most` bytes are there. Nothing for a bad pair or fewer than `least` bytes.
 std::optional<QByteArray> HexTextToVector(const QString& text, int least, int most);
+
+constexpr char HexDigitOfLowNibble(quint8 byte)
+{
+    return "0123456789ABCDEF"[byte & 0x0F];
+}
+
+constexpr char HexDigitOfHighNibble(quint8 byte)
+{
+    return HexDigitOfLowNibble(byte >> 4);
+}
+
+/// Reverses the order of the first `count` nibbles. Nibble 0 is the low half of byte 0.
+QByteArray ReverseNibbles(const QByteArray& bytes, int count);

@@ -131,20 +131,32 @@ QString FormatArrayAsNumberList(std::span<const quint32> numbers, bool keepZeros
     return items.join(',');
 }
 
-quint32 ParseNumberRangesText(const QString& text)
+quint32 NumberRanges::Mask() const
 {
-    quint32 mask = 0;
+    return static_cast<quint32>((numbers & decltype(numbers)(0xFFFFFFFF)).to_ulong());
+}
+
+QString NumberRanges::Text() const
+{
+    return IndexSetToRangesText(static_cast<int>(numbers.size()), 1,
+                                [this](int slot) { return numbers[static_cast<size_t>(slot)]; });
+}
+
+NumberRanges ParseNumberRangesText(const QString& text)
+{
+    NumberRanges ranges;
+    const auto count = static_cast<int>(ranges.numbers.size());
     for (const QString& item : text.split(',')) {
         const QStringList ends = item.split('-', Qt::SkipEmptyParts);
         if (ends.isEmpty())
             continue;
-        const qint64 from = TextToInt64(ends.first());
-        const qint64 other = TextToInt64(ends.last());
+        const qint64 from = std::min<qint64>(TextToInt64(ends.first()), count);
+        const qint64 other = std::min<qint64>(TextToInt64(ends.last()), count);
         const qint64 to = other > 0 ? other : from;
         if (from > 0) {
-            ForSlots(std::min(from, to), std::max(from, to), std::numeric_limits<quint32>::digits, 1,
-                     [&mask](int slot) { mask |= 1U << slot; });
+            ForSlots(std::min(from, to), std::max(from, to), count, 1,
+                     [&ranges](int slot) { ranges.numbers.set(static_cast<size_t>(slot)); });
         }
     }
-    return mask;
+    return ranges;
 }

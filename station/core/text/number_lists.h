@@ -2,6 +2,7 @@
 
 #include <QString>
 
+#include <bitset>
 #include <functional>
 #include <span>
 #include <vector>
@@ -25,5 +26,11 @@ std::vector<quint32> ParseNumberListToArray(const QString& text, int maxCount, b
 /// "1,2,3". Stops at the first zero unless `keepZeros`.
 QString FormatArrayAsNumberList(std::span<const quint32> numbers, bool keepZeros);
 
-/// Numbers and ranges in either order, as a mask: number n is bit n - 1, and those above 32 are passed over.
-quint32 ParseNumberRangesText(const QString& text);
+/// Numbers 1..256 and ranges in either order; larger numbers count as 256.
+struct NumberRanges {
+    std::bitset<256> numbers; ///< Number n is bit n - 1.
+
+    quint32 Mask() const; ///< Of the numbers 1..32.
+    QString Text() const; ///< The list, normalised.
+};
+NumberRanges ParseNumberRangesText(const QString& text);

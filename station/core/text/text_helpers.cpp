@@ -3,6 +3,7 @@
 #include <QRegularExpression>
 #include <QStringList>
 
+#include <bit>
 #include <cstdlib>
 #include <optional>
 
@@ -80,4 +81,14 @@ QString OutputsStateText(quint8 first, quint8 second)
     constexpr int kOutputsKind = 1;
     const int word = first << 8 | second;
     return first >> 6 == kOutputsKind ? OutputsText(word) : TemperatureText(word);
+}
+
+int SingleBitIndex(quint32 value)
+{
+    return std::has_single_bit(value) ? std::countr_zero(value) : -1;
+}
+
+quint32 SingleBitOrZero(quint32 value)
+{
+    return std::has_single_bit(value) ? value : 0;
 }

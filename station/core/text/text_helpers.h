@@ -17,3 +17,7 @@ QString EscapeForListText(const QString& text, int maxLength);
 
 /// The two bytes of a device's status word: the state of its 14 outputs, or a temperature.
 QString OutputsStateText(quint8 first, quint8 second);
+
+/// The number of the only set bit; -1 when there is none or more than one.
+int SingleBitIndex(quint32 value);
+quint32 SingleBitOrZero(quint32 value);

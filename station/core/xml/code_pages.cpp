@@ -1,6 +1,7 @@
 #include "station/core/xml/code_pages.h"
 
 #include <QStringList>
+#include <QSysInfo>
 #include <QTextCodec>
 
 namespace {
@@ -137,6 +138,8 @@ int XmlEncodingCodePage(const QString& name)
 {
     if (name.isEmpty())
         return 0;
+    if (name.startsWith("UTF-32"))
+        return kCodePointsPage;
     for (const CodePage& page : kCodePages) {
         if (QString(page.names).split(',').contains(name, Qt::CaseInsensitive))
             return page.number;
@@ -146,6 +149,8 @@ int XmlEncodingCodePage(const QString& name)
 
 const QTextCodec* CodecOfCodePage(int codePage)
 {
+    if (codePage == kCodePointsPage)
+        return QTextCodec::codecForName(QSysInfo::ByteOrder == QSysInfo::LittleEndian ? "UTF-32LE" : "UTF-32BE");
     for (const CodePage& page : kCodePages) {
         if (page.number == codePage && codePage != kWindows1251)
             return QTextCodec::codecForName(QByteArray(page.names).split(',').first());

@@ -6,6 +6,8 @@
 
 #include <QHash>
 
+#include <cerrno>
+
 namespace {
 
 using Kind = s_XmlNode::Kind;
@@ -95,9 +97,11 @@ bool CXmlDocument::SetDocumentText(const QString& text)
 bool CXmlDocument::LoadFromFile(const QString& path)
 {
     *this = {};
+    errno = 0;
     const auto bytes = platform::ReadFile(path, kMaxFileSize);
     if (!bytes) {
-        m_events.Add("file_error", {{"msg", bytes.Reason()}});
+        const int errorNumber = errno;
+        m_events.Add("file_error", {{"msg", bytes.Reason()}, {"n", errorNumber}});
         return false;
     }
     Parse(XmlDecodeFile(*bytes, m_events));

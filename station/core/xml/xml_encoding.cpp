@@ -85,6 +85,29 @@ QString DecodeBytes(const QByteArray& bytes, const QString& encoding, XmlEvents&
     return text;
 }
 
+/// Half a surrogate pair, and what a codec could not read, become '?'.
+QString WithoutBrokenCharacters(const QString& text)
+{
+    QVector<uint> codePoints = text.toUcs4();
+    std::ranges::replace(codePoints, uint{QChar::ReplacementCharacter}, uint{'?'});
+    return QString::fromUcs4(codePoints.constData(), codePoints.size());
+}
+
+QString Decoded(const QByteArray& bytes, const QTextCodec* codec)
+{
+    return codec ? codec->toUnicode(bytes) : FromCp1251(bytes);
+}
+
+QByteArray Encoded(const QString& text, const QTextCodec* codec)
+{
+    if (!codec)
+        return ToCp1251(text);
+    QTextCodec::ConverterState withoutMark(QTextCodec::IgnoreHeader);
+    const QByteArray bytes = codec->fromUnicode(text.constData(), text.size(), &withoutMark);
+    // Qt leaves four unwritten bytes at the end for each surrogate pair.
+    return codec->name().startsWith("UTF-32") ? bytes.left(text.toUcs4().size() * int(sizeof(char32_t))) : bytes;
+}
+
 } // namespace
 
 QString XmlDeclaredEncoding(const QString& text)
@@ -123,4 +146,13 @@ QString XmlDecodeFile(const QByteArray& bytes, XmlEvents& events)
     }
     const QString declared = XmlDeclaredEncoding(FromCp1251(bytes.left(kDeclarationReach)));
     return DecodeBytes(bytes, declared.isEmpty() && bytes.startsWith('<') ? kUtf8 : declared, events);
+}
+
+XmlTextConversion XmlTextConversion::Convert(const QByteArray& source, const QString& sourceName,
+                                             const QString& targetName)
+{
+    const QTextCodec* target = CodecOfCodePage(XmlEncodingCodePage(targetName));
+    const QString text = Decoded(source, CodecOfCodePage(XmlEncodingCodePage(sourceName)));
+    const QByteArray bytes = Encoded(WithoutBrokenCharacters(text), target);
+    return {bytes, Decoded(bytes, target) != text};
 }

@@ -61,7 +61,7 @@ Zones ZonesOfText(const CObjectCondition& object, const QString& text, Action ac
         return {};
     QString numbers = text.mid(sign + 1);
     if (action == RestoreZones)
-        return {ParseNumberRangesText(numbers.remove(' '))};
+        return {ParseNumberRangesText(numbers.remove(' ')).Mask()};
     const qint64 number = TextToInt64(numbers);
     const qint64 zone = number < 1 ? 0 : (number - 1) % 256 + 1;
     return {ExistingZoneBit(object, zone), zone > kMaskZoneCount};

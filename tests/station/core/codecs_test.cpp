@@ -33,6 +33,11 @@ TEST(Md5, AgreesWithAnotherImplementationAtEveryPaddingLength)
         md5.finalize();
         EXPECT_EQ(md5.raw_digest(), QCryptographicHash::hash(data, QCryptographicHash::Md5)) << data.size();
     }
+    MD5 reused = MD5::Of("earlier");
+    reused.init();
+    reused.update("abc");
+    reused.finalize();
+    EXPECT_EQ(reused.hex_digest(), MD5::Of("abc").hex_digest());
     EXPECT_EQ(MD5::Of("abc").hex_digest(), "900150983cd24fb0d6963f7d28e17f72");
 }
 

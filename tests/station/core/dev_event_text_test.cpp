@@ -25,6 +25,9 @@ TEST(DevEventText, NamesPatternsAndSourcesKeepTheirBlanks)
         {54, 256, PatternOrSource, "Восст. темперной линии: "},
         {125, 1, NameOrSource, "Сообщение: <резерв>"},
         {12, 0, NameOrSource, "Неизвестное сообщение 0x0C"},
+        {83, 0, SameAsNameOrSource, "Восстановление пожарной зоны"},
+        {80, 0x1AB, DevEventTextMode{5}, "Неизвестное сообщение 0x50 data 0x000001AB"},
+        {125, 1, DevEventTextMode{0}, "Сообщение: <резерв>"},
         {12, 0, Name, "Неизвестное сообщение ???"},
     };
     for (const auto& c : cases)

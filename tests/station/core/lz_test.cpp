@@ -41,6 +41,15 @@ TEST(Lz, GivesTheBytesThatPeersExpect)
     }
 }
 
+TEST(Lz, AResetForgetsTheDictionaryAndTheOpenPhrase)
+{
+    LZ coder;
+    coder.PutVector("xxxx");
+    coder.Reset();
+    coder.PutVector("abab");
+    EXPECT_EQ(coder.Flush(LZ::Mode::Alphabet), LZ::Compress("abab", LZ::Mode::Alphabet));
+}
+
 TEST(Lz, RoundTripsAtEveryCodeWidth)
 {
     for (const QByteArray& data : {QByteArray(), QByteArray("aba"), QByteArray(5000, 0), RandomBytes(3000, 5),

@@ -63,9 +63,12 @@ TEST(NetMess, AnAlarmFromTheReceiverReachesAnotherWorkstationUnchanged)
     }
 }
 
-TEST(NetMess, BodyForgetsProcessingMarks)
+TEST(NetMess, BodyRefusesLongPacketsAndForgetsProcessingMarks)
 {
     s_MessBody body{.m_byFlags = 0xFF, .m_byValue10 = 1};
+    EXPECT_TRUE(body.SetRawBytes(QByteArray(60, 'x')));
+    EXPECT_EQ(body.m_abyRaw.size(), 60);
+    EXPECT_FALSE(body.SetRawBytes(QByteArray(61, 'x')));
     body.ClearProcessingBits();
     EXPECT_EQ(body, s_MessBody{.m_byFlags = 0xC3});
 }

@@ -5,6 +5,8 @@
 #include "tests/support/station/scripted_operator.h"
 #include "tests/support/test_clock.h"
 
+#include <QBuffer>
+
 #include <gtest/gtest.h>
 
 namespace {
@@ -16,10 +18,10 @@ TEST(CommonLog, StampsAndEscapesLinesAndDropsTheOldest)
     s_TimedLogLines log;
     log.AddFormatted("oldest", {});
     for (int line = 0; line < 2000; ++line)
-        log.AddFormatted("Ёлка\r\n", QByteArray("\x00\x7F", 2));
+        log.AddFormatted("Ёлка\r\n", QByteArray("\x00\x7F", 2), "модем: ");
     const std::vector<QString> lines = log.Take();
     EXPECT_EQ(lines.size(), 2000U);
-    EXPECT_EQ(lines.front(), R"(03:04:05.006 \xA8лка\r\n\x00\x7F)");
+    EXPECT_EQ(lines.front(), R"(03:04:05.006 модем: \xA8лка\r\n\x00\x7F)");
 }
 
 TEST(WindowText, KeepsTheNewestTextButTheStartOfAHugeBlock)
@@ -33,6 +35,22 @@ TEST(WindowText, KeepsTheNewestTextButTheStartOfAHugeBlock)
     window.Append("OK");
     EXPECT_EQ(window.Text().size(), 4096);
     EXPECT_TRUE(window.Text().endsWith(">\r\nOK"));
+}
+
+TEST(TextLog, GoesEitherToTheFileOrToTheWindow)
+{
+    s_SafeWindowText window;
+    QBuffer file;
+    file.open(QIODevice::WriteOnly);
+    s_TextLog trace;
+    trace.Write("no sink", false, &file);
+    trace.SetSink(&window);
+    trace.Write("no file", true);
+    trace.Write("file", true, &file);
+    EXPECT_EQ(window.Text(), "");
+    trace.Write("window", false, &file);
+    EXPECT_EQ(file.data(), "file");
+    EXPECT_TRUE(window.Text().endsWith("window"));
 }
 
 TEST(GrowBuffer, RefusesWhatWouldPassItsMaximum)
@@ -62,7 +80,8 @@ TEST(Progress, AWaitEndsWithTheTimeTheFlagOrTheStopButton)
 {
     ScriptedOperator console;
     const auto progress = console.StartProgress({});
-    EXPECT_TRUE(progress->WaitForFlag(1ms, [] { return false; }));
+    EXPECT_TRUE(progress->WaitFor(1ms));
+    EXPECT_FALSE(progress->WaitFor(1h, [] { return true; }));
     EXPECT_TRUE(progress->WaitForFlag(1h, [] { return true; }));
     console.stopAtPercent = 0;
     EXPECT_FALSE(progress->WaitForFlag(1h, [] { return false; }));

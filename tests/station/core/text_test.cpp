@@ -56,7 +56,9 @@ TEST(NumberLists, ArraysAndRanges)
     EXPECT_EQ(FormatArrayAsNumberList(Numbers{3, 0, 1}, false), "3");
     EXPECT_EQ(FormatArrayAsNumberList(Numbers{3, 0, 1}, true), "3,0,1");
 
-    EXPECT_EQ(ParseNumberRangesText("3-1,33-32,0,999"), 0x80000007);
+    const NumberRanges ranges = ParseNumberRangesText("3-1,33-32,0,999");
+    EXPECT_EQ(ranges.Mask(), 0x80000007);
+    EXPECT_EQ(ranges.Text(), "1-3,32-33,256");
 }
 
 TEST(HexText, ReadsWithinBounds)
@@ -67,6 +69,19 @@ TEST(HexText, ReadsWithinBounds)
         EXPECT_FALSE(HexTextToVector(bad, 1, 8)) << bad;
     EXPECT_EQ(HexTextToInt("1aF-12"), 0x1AFU);
     EXPECT_EQ(HexTextToInt("f0000000000000001"), 1U);
+
+    for (const auto& [count, expected] : {std::pair{9, "4321"}, {3, "1432"}, {2, "2134"}, {0, "1234"}})
+        EXPECT_EQ(ReverseNibbles("\x12\x34", count).toHex(), expected);
+}
+
+TEST(Bits, NibblesAndSingleBits)
+{
+    EXPECT_EQ(HexDigitOfHighNibble(0xA7), 'A');
+    EXPECT_EQ(HexDigitOfLowNibble(0xA7), '7');
+    for (const auto& [value, index] : {std::pair{0U, -1}, {1U, 0}, {3U, -1}, {1U << 22, 22}, {1U << 31, 31}}) {
+        EXPECT_EQ(SingleBitIndex(value), index);
+        EXPECT_EQ(SingleBitOrZero(value), index < 0 ? 0 : value);
+    }
 }
 
 TEST(DelimReader, WantsWholeRows)

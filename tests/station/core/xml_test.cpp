@@ -1,4 +1,5 @@
 #include "platform/storage/installation.h"
+#include "station/core/xml/code_pages.h"
 #include "station/core/xml/xml_document.h"
 #include "station/core/xml/xml_encoding.h"
 
@@ -121,7 +122,37 @@ TEST(Xml, LoadReportsLossAndMissingFiles)
 
     EXPECT_FALSE(xml.LoadFromFile(platform::InstallationPath("absent.xml")));
     EXPECT_TRUE(xml.ResultText().startsWith("<file_error "));
+    EXPECT_TRUE(xml.ResultText().endsWith(QString(R"( n="%1"/>)").arg(ENOENT)));
     EXPECT_FALSE(xml.FindNextElement());
+}
+
+TEST(Xml, ConvertsBetweenCodePagesAndCodePoints)
+{
+    EXPECT_EQ(XmlEncodingCodePage("UTF-32"), 65005);
+    EXPECT_EQ(XmlEncodingCodePage("utf-32"), 12000);
+
+    const auto points = [](std::u32string_view text) {
+        return QByteArray(reinterpret_cast<const char*>(text.data()), int(text.size() * sizeof(char32_t)));
+    };
+    const struct {
+        QByteArray source;
+        const char *from, *to;
+        QByteArray result;
+        bool loss;
+    } cases[] = {
+        {points(U"aЯ№\U0001F525"), "UTF-32", "UTF-8", "aЯ№\U0001F525", false},
+        {"aЯ№\U0001F525", "UTF-8", "UTF-32", points(U"aЯ№\U0001F525"), false},
+        {points(U"\U0001F525"), "UTF-32", "UTF-16", "\x3D\xD8\x25\xDD", false},
+        {"\x2F\x04\x3D\xD8", "UTF-16", "UTF-32", points(U"Я?"), true},
+        {"\xD0z", "UTF-8", "UTF-32", points(U"?z"), true},
+        {"\xDF", "", "koi8-r", "\xF1", false},
+        {"Яé", "UTF-8", "", "\xDF?", true},
+    };
+    for (const auto& [source, from, to, result, loss] : cases) {
+        const auto converted = XmlTextConversion::Convert(source, from, to);
+        EXPECT_EQ(converted.bytes.toHex(), result.toHex()) << from << " to " << to;
+        EXPECT_EQ(converted.loss, loss) << from << " to " << to;
+    }
 }
 
 TEST(Xml, AnHtmlCharsetCountsOnlyInTheHead)

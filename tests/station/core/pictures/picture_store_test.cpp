@@ -65,6 +65,8 @@ TEST_F(PictureStoreTest, ContainerIsUnpackedInPlaceOnlyWhenSound)
                                   Container(1 << 27).replace(39, 1, QByteArray(1, 0))};
     for (const QByteArray& bytes : damaged)
         EXPECT_FALSE(s_LzChainUnpacker::Unpack(bytes, kMaxPictureSize)) << bytes.toHex().data();
+    EXPECT_TRUE(s_LzChainUnpacker::HasHeader(Container(4)));
+    EXPECT_FALSE(s_LzChainUnpacker::HasHeader(Container().chopped(1)));
 }
 
 TEST_F(PictureStoreTest, ServerMovesAndDeletesAllPicturesOfOneObject)
