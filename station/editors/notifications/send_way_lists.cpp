@@ -23,7 +23,9 @@ std::optional<s_SendWay> SelectedUserWay(const s_SendWaysSetts& list, const QLis
 
 void m_a_SendWays_FillCombo(const s_SendWaysSetts& list, QComboBox* combo, const SendWayChoice& choice)
 {
-    std::vector<const s_SendWay*> offered = UserWaysInDisplayOrder(list);
+    std::vector<const s_SendWay*> offered;
+    if (choice.withUserWays)
+        offered = UserWaysInDisplayOrder(list);
     const s_SendWay* byAddress =
         m_a_SendWays_FindByGuid(list, m_a_SendWays_GetGuidOfDefaultWay(list, e_defaultness_byAddress));
     if (choice.withByAddress && byAddress)
@@ -38,7 +40,12 @@ void m_a_SendWays_FillCombo(const s_SendWaysSetts& list, QComboBox* combo, const
 
 QUuid m_a_SendWays_GetGuidOfComboSelection(const s_SendWaysSetts& list, const QComboBox* combo)
 {
-    const QUuid guid = combo->currentData().toUuid();
+    return m_a_SendWays_GetGuidOfComboItem(list, combo, combo->currentIndex());
+}
+
+QUuid m_a_SendWays_GetGuidOfComboItem(const s_SendWaysSetts& list, const QComboBox* combo, int index)
+{
+    const QUuid guid = combo->itemData(index).toUuid();
     return list.contains(guid) ? guid : QUuid();
 }
 
@@ -84,4 +91,14 @@ bool m_a_SendWays_DeleteSelectedUserWay(s_SendWaysSetts& list, QListWidget* box)
     delete box->selectedItems().value(0);
     list.erase(way->m_GUID);
     return true;
+}
+
+QUuid m_a_SendWays_AssignListSelectionToDefault(s_SendWaysSetts& list, const QListWidget* box,
+                                                DefaultAssignment assignment)
+{
+    const auto way = SelectedUserWay(list, box);
+    if (!way)
+        return {};
+    AssignWayToDefault(list, way->m_GUID, assignment);
+    return way->m_GUID;
 }

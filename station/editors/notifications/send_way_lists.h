@@ -9,15 +9,17 @@ class Notifier;
 class QComboBox;
 class QListWidget;
 
-/// What a drop-down list offers between "- Не выбран -" and the user ways, and what it selects.
+/// What a drop-down list offers after "- Не выбран -", and what it selects.
 struct SendWayChoice {
     QUuid selected = {}; ///< Null selects "- Не выбран -"; a way that is not offered selects nothing.
     bool withByAddress = true;
+    bool withUserWays = true;
 };
 
 void m_a_SendWays_FillCombo(const s_SendWaysSetts& list, QComboBox* combo, const SendWayChoice& choice);
 /// Null for "- Не выбран -" and without a selection.
 QUuid m_a_SendWays_GetGuidOfComboSelection(const s_SendWaysSetts& list, const QComboBox* combo);
+QUuid m_a_SendWays_GetGuidOfComboItem(const s_SendWaysSetts& list, const QComboBox* combo, int index);
 
 /// Lists the user ways.
 void m_a_SendWays_FillListBox(const s_SendWaysSetts& list, QListWidget* box, const QUuid& selected = {});
@@ -30,3 +32,6 @@ const s_SendWay* m_a_SendWays_GetWayOfListItem(const s_SendWaysSetts& list, cons
 QUuid m_a_SendWays_EditSelectedUserWay(s_SendWaysSetts& list, QListWidget* box, Notifier& notifier);
 /// Asks first. True when the way was deleted.
 bool m_a_SendWays_DeleteSelectedUserWay(s_SendWaysSetts& list, QListWidget* box);
+/// The selected way's GUID, null without a selection.
+QUuid m_a_SendWays_AssignListSelectionToDefault(s_SendWaysSetts& list, const QListWidget* box,
+                                                DefaultAssignment assignment);

@@ -5,6 +5,7 @@
 #include <QByteArrayList>
 #include <QDateTime>
 #include <QRegularExpression>
+#include <QTextCodec>
 
 #include <algorithm>
 
@@ -44,45 +45,86 @@ QByteArray EncodedWords(const QByteArray& text)
     return words.join("\r\n ");
 }
 
-QByteArray SubjectText(const QString& subject)
+QByteArray HeaderText(const QString& value)
 {
-    const QByteArray text = MailFieldText(subject);
+    const QByteArray text = MailFieldText(value);
     if (text.isEmpty())
         return " ";
     return IsAscii(text) ? text : EncodedWords(text);
 }
 
-/// The name is an address, whose "@" may stand in a name only between quotes.
-QByteArray DisplayName(QByteArray name)
+/// A name is often an address, whose "@" may stand in it only between quotes.
+QByteArray DisplayName(const QString& value)
 {
+    QByteArray name = MailFieldText(value);
+    if (name.isEmpty())
+        return {};
     return IsAscii(name) ? '"' + name.replace('\\', "\\\\").replace('"', "\\\"") + '"' : EncodedWords(name);
 }
 
-QByteArray Header(const MailMessage& message, const QDateTime& localTime)
+QByteArray RecipientsText(const std::vector<MailRecipient>& recipients)
 {
-    const QByteArray sender = MailFieldText(message.sender);
-    const QByteArrayList lines = {
-        "Date: " + localTime.toString(Qt::RFC2822Date).toLatin1(),
-        "From: " + DisplayName(sender) + " <" + sender + ">",
-        "Reply-To: " + sender,
-        "X-Priority: 2 (High)",
-        "To: <" + MailFieldText(message.recipient) + ">",
-        "Subject: " + SubjectText(message.subject),
-        "MIME-Version: 1.0",
-        "Content-type: text/plain; charset=\"UTF-8\"",
-        "Content-Transfer-Encoding: 8bit",
-    };
+    QByteArrayList mailboxes;
+    for (const MailRecipient& recipient : recipients) {
+        const QByteArray name = DisplayName(recipient.name);
+        // An encoded word must not touch what follows it.
+        mailboxes << name + (name.endsWith('=') ? " <" : "<") + MailFieldText(recipient.address) + '>';
+    }
+    const QByteArray line = mailboxes.join(',');
+    return ("To: " + line).size() <= kMaxLineBytes ? line : mailboxes.join(",\r\n ");
+}
+
+QByteArray PriorityText(MailPriority priority)
+{
+    if (priority == MailPriority::High)
+        return "2 (High)";
+    return priority == MailPriority::Low ? "4 (Low)" : "3 (Normal)";
+}
+
+struct CharacterSet {
+    QByteArray name;
+    const QTextCodec* codec;
+};
+
+CharacterSet CharacterSetOf(const MailMessage& message)
+{
+    const QByteArray name = MailFieldText(message.characterSet).replace('"', "");
+    const QTextCodec* codec = QTextCodec::codecForName(name);
+    // The server must still recognise the ends of the lines and of the data.
+    if (codec && codec->fromUnicode(".\r\n") == ".\r\n" &&
+        codec->toUnicode(codec->fromUnicode(message.text)) == message.text)
+        return {name, codec};
+    return {"UTF-8", QTextCodec::codecForName("UTF-8")};
+}
+
+QByteArray Header(const MailMessage& message, const QByteArray& characterSet, const QDateTime& localTime)
+{
+    QByteArrayList lines;
+    lines << "Date: " + localTime.toString(Qt::RFC2822Date).toLatin1();
+    lines << "From: " + DisplayName(message.senderName) + " <" + MailFieldText(message.sender) + ">";
+    if (!message.mailerName.isEmpty())
+        lines << "X-Mailer: " + HeaderText(message.mailerName);
+    if (!message.replyTo.isEmpty())
+        lines << "Reply-To: " + MailFieldText(message.replyTo);
+    lines << "X-Priority: " + PriorityText(message.priority);
+    lines << "To: " + RecipientsText(message.recipients);
+    lines << "Subject: " + HeaderText(message.subject);
+    lines << "MIME-Version: 1.0";
+    lines << "Content-type: text/plain; charset=\"" + characterSet + '"';
+    lines << "Content-Transfer-Encoding: 8bit";
     return lines.join("\r\n") + "\r\n\r\n";
 }
 
-QByteArray Body(const QString& text)
+QByteArray Body(const QString& text, const QTextCodec& codec)
 {
     static const QRegularExpression lineEnd("\r\n|\r|\n");
     QByteArray body;
     for (const QString& paragraph : text.split(lineEnd)) {
-        // A leading dot is doubled, so that no line of the text can end the data.
-        for (const QByteArray& line : SplitUtf8(paragraph.toUtf8(), kMaxLineBytes))
+        for (const QByteArray& piece : SplitUtf8(paragraph.toUtf8(), kMaxLineBytes)) {
+            const QByteArray line = codec.fromUnicode(QString::fromUtf8(piece));
+            // A leading dot is doubled, so that no line of the text can end the data.
             body += (line.startsWith('.') ? "." : "") + line + "\r\n";
+        }
     }
     return body;
 }
@@ -96,5 +138,6 @@ QByteArray MailFieldText(QString value)
 
 QByteArray MailDataBlock(const MailMessage& message, const QDateTime& localTime)
 {
-    return Header(message, localTime) + Body(message.text);
+    const CharacterSet characterSet = CharacterSetOf(message);
+    return Header(message, characterSet.name, localTime) + Body(message.text, *characterSet.codec);
 }

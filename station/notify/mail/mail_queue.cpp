@@ -17,8 +17,14 @@ void SendThrough(const s_MailSetts& setts, const s_SendingMessageContentAndStatu
                 .login = setts.m_MailLogin,
                 .password = setts.GetPasswordText()},
                stop);
-    smtp.SendMail(
-        {.sender = setts.m_MailLogin, .recipient = mail.address, .subject = setts.m_MailSubject, .text = mail.text});
+    smtp.SendMail({.sender = setts.m_MailLogin,
+                   .recipients = {{mail.address}},
+                   .subject = setts.m_MailSubject,
+                   .text = mail.text,
+                   .senderName = setts.m_MailLogin,
+                   .replyTo = setts.m_MailLogin,
+                   .priority = MailPriority::High,
+                   .characterSet = "UTF-8"});
 }
 
 } // namespace

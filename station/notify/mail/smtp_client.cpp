@@ -153,10 +153,13 @@ void CSmtp::Transmit(const MailMessage& message)
 {
     if (message.sender.isEmpty())
         throw ECSmtp(ECSmtp::NoSender);
-    if (message.recipient.isEmpty())
+    if (message.recipients.empty())
+        throw ECSmtp(ECSmtp::EmptyRecipientList);
+    if (std::ranges::any_of(message.recipients, &QString::isEmpty, &MailRecipient::address))
         throw ECSmtp(ECSmtp::NoRecipient);
     Exchange(kMailFrom, "MAIL FROM:<" + MailFieldText(message.sender) + ">");
-    Exchange(kRcptTo, "RCPT TO:<" + MailFieldText(message.recipient) + ">");
+    for (const MailRecipient& recipient : message.recipients)
+        Exchange(kRcptTo, "RCPT TO:<" + MailFieldText(recipient.address) + ">");
     Exchange(kData, "DATA");
     m_connection.Write(MailDataBlock(message, platform::LocalNow()), kDataTimeout);
     Exchange(kEndOfData, "\r\n.");

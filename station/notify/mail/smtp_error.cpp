@@ -11,6 +11,7 @@ constexpr std::pair<ECSmtp::Code, const char*> kTexts[] = {
     {ECSmtp::ConnectFailed, "Function connect failed"},
     {ECSmtp::UnknownHost, "Unable to determine remote server"},
     {ECSmtp::NoSender, "Undefined mail sender"},
+    {ECSmtp::EmptyRecipientList, "Undefined at least one reciepent"},
     {ECSmtp::NoLogin, "Undefined user login"},
     {ECSmtp::NoPassword, "Undefined user password"},
     {ECSmtp::BadDigestChallenge, "Server returned a bad digest MD5 response"},

@@ -11,6 +11,7 @@ public:
         ConnectFailed = 104,
         UnknownHost = 105,
         NoSender = 201,
+        EmptyRecipientList = 203,
         NoLogin = 204,
         NoPassword = 205,
         BadDigestChallenge = 207,

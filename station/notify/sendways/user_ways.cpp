@@ -86,5 +86,7 @@ void AssignWayToDefault(s_SendWaysSetts& list, const QUuid& guid, DefaultAssignm
     for (const DefaultRule& rule : kDefaultRules) {
         if (assignment == rule.assignment && way->m_sendtype == rule.type)
             SetReferentOfRule(list, rule.kind, guid);
+        else if (assignment == DefaultAssignment::Clear && ReferentOfRule(list, rule.kind) == guid)
+            SetReferentOfRule(list, rule.kind, {});
     }
 }

@@ -17,7 +17,7 @@ QUuid m_a_SendWays_AddUserWay(s_SendWaysSetts& list);
 QUuid ReferentOfRule(const s_SendWaysSetts& list, e_defaultness kind);
 void SetReferentOfRule(s_SendWaysSetts& list, e_defaultness kind, const QUuid& referent);
 
-enum class DefaultAssignment { ForSms = 2, ForMail = 3 };
+enum class DefaultAssignment { ForSms = 2, ForMail = 3, Clear = -100 };
 
-/// Makes a user way the default for SMS or for mail, if it is of that type.
+/// Makes a user way the default for SMS or for mail, if it is of that type, or takes both roles from it.
 void AssignWayToDefault(s_SendWaysSetts& list, const QUuid& guid, DefaultAssignment assignment);

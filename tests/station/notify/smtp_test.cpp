@@ -13,19 +13,20 @@
 
 namespace {
 
-const MailMessage kMail{"station@example.org", "guard@example.org", "Тревога", "Объект 15\n.\r.ещё\r\nконец"};
+const MailMessage kMail{"station@example.org", {{"guard@example.org"}}, "Тревога", "Объект 15\n.\r.ещё\r\nконец"};
 
 /// The code of the error, or 0.
-std::future<int> StartSending(const LoopbackSmtpServer& server, const std::function<void(SmtpAccount&)>& change = {})
+std::future<int> StartSending(const LoopbackSmtpServer& server, const std::function<void(SmtpAccount&)>& change = {},
+                              const MailMessage& mail = kMail)
 {
     const s_MailSetts setts = server.Settings();
     SmtpAccount account{setts.m_MailServer, setts.m_MailPort, setts.m_mailsets_SMTP_SECURITY_TYPE, setts.m_MailLogin,
                         setts.GetPasswordText()};
     if (change)
         change(account);
-    return std::async(std::launch::async, [account]() -> int {
+    return std::async(std::launch::async, [account, mail]() -> int {
         try {
-            CSmtp(account).SendMail(kMail);
+            CSmtp(account).SendMail(mail);
             return 0;
         } catch (const ECSmtp& error) {
             return error.GetCode();
@@ -111,6 +112,23 @@ TEST(Smtp, NamesTheStepThatFailed)
     EXPECT_EQ(Outcome(StartSending(server)), 417);
 }
 
+TEST(Smtp, NamesEveryRecipientAndWantsAnAddressForEach)
+{
+    LoopbackSmtpServer server;
+    const auto sendTo = [&server](std::vector<MailRecipient> recipients) {
+        return Outcome(StartSending(server, {}, {"a@b.ru", std::move(recipients), "", "text"}));
+    };
+    EXPECT_EQ(sendTo({}), 203);
+    EXPECT_EQ(sendTo({{"c@d.ru"}, {"", "Nobody"}}), 209);
+    EXPECT_EQ(sendTo({{"c@d.ru"}, {"e@f.ru", "Guard, night"}, {"g@h.ru", "Я"}}), 0);
+
+    EXPECT_EQ(server.commands.count("RCPT"), 3);
+    ASSERT_EQ(server.mails.size(), 1U);
+    EXPECT_EQ(server.mails[0].recipient, "g@h.ru");
+    EXPECT_THAT(server.mails[0].header.toStdString(),
+                testing::HasSubstr("To: <c@d.ru>,\"Guard, night\"<e@f.ru>,=?UTF-8?B?0K8=?= <g@h.ru>\r\n"));
+}
+
 TEST(Smtp, GivesUpOnASilentServerAfterFiveMinutes)
 {
     TestClock clock;
@@ -141,16 +159,50 @@ TEST(Smtp, AnswersTheChallengesOfTheRfcs)
 TEST(MailMessage, HeaderCannotBeExtendedThroughItsValues)
 {
     const QDateTime time(QDate(2021, 3, 4), QTime(5, 6, 7), Qt::OffsetFromUTC, 3 * 3600);
-    EXPECT_EQ(MailDataBlock({"a@b.ru", "c@d.ru\r\nBcc: e@f.ru", "Alarm\n", "."}, time),
+    EXPECT_EQ(MailDataBlock({"a@b.ru",
+                             {{"c@d.ru\r\nBcc: e@f.ru"}},
+                             "Alarm\n",
+                             ".",
+                             "a@b.ru\n",
+                             "a@b.ru\r",
+                             {},
+                             MailPriority::High,
+                             "UTF-8\"\r\n"},
+                            time),
               "Date: 04 Mar 2021 05:06:07 +0300\r\nFrom: \"a@b.ru\" <a@b.ru>\r\nReply-To: a@b.ru\r\n"
               "X-Priority: 2 (High)\r\nTo: <c@d.ruBcc: e@f.ru>\r\nSubject: Alarm\r\nMIME-Version: 1.0\r\n"
               "Content-type: text/plain; charset=\"UTF-8\"\r\nContent-Transfer-Encoding: 8bit\r\n\r\n..\r\n");
 }
 
+TEST(MailMessage, HeaderAndTextFollowTheOptions)
+{
+    const struct {
+        void (*change)(MailMessage&);
+        const char* piece;
+    } cases[] = {
+        {[](MailMessage&) {}, "From:  <a@b.ru>\r\nX-Priority: 3 (Normal)\r\nTo: <c@d.ru>\r\nSubject:  \r\n"},
+        {[](MailMessage& mail) { mail.priority = MailPriority::Low; }, "X-Priority: 4 (Low)\r\n"},
+        {[](MailMessage& mail) { mail.priority = MailPriority{1}; }, "X-Priority: 3 (Normal)\r\n"},
+        {[](MailMessage& mail) { mail.mailerName = "Zor\r\nvan"; }, "<a@b.ru>\r\nX-Mailer: Zorvan\r\nX-Priority"},
+        {[](MailMessage& mail) { mail.recipients.resize(200, {"c@d.ru"}); }, "To: <c@d.ru>,\r\n <c@d.ru>,"},
+        {[](MailMessage& mail) { mail.text = "ASCII"; }, "charset=\"US-ASCII\""},
+        {[](MailMessage& mail) { mail.characterSet = "koi8-r"; },
+         "\"koi8-r\"\r\nContent-Transfer-Encoding: 8bit\r\n\r\n\xF1\r\n"},
+        {[](MailMessage&) {}, "\"UTF-8\"\r\nContent-Transfer-Encoding: 8bit\r\n\r\nЯ\r\n"},
+        {[](MailMessage& mail) { mail.characterSet = "UTF-16"; }, "charset=\"UTF-8\""},
+        {[](MailMessage& mail) { mail.characterSet = "no such"; }, "charset=\"UTF-8\""},
+    };
+    for (const auto& [change, piece] : cases) {
+        MailMessage mail{"a@b.ru", {{"c@d.ru"}}, "", "Я"};
+        change(mail);
+        EXPECT_THAT(MailDataBlock(mail, platform::LocalNow()).toStdString(), testing::HasSubstr(piece));
+    }
+}
+
 TEST(MailMessage, LongCyrillicTextsAreCutBetweenCharacters)
 {
     const QString subject = QString("Пожар № 1 ").repeated(12);
-    const QByteArray data = MailDataBlock({"a@b.ru", "c@d.ru", subject, QString(1000, u'ж')}, platform::LocalNow());
+    const QByteArray data = MailDataBlock({"a@b.ru", {{"c@d.ru"}}, subject, QString(1000, u'ж')}, platform::LocalNow());
 
     QString decoded;
     for (auto words = QRegularExpression(R"(=\?UTF-8\?B\?(.{1,63}?)\?=)").globalMatch(data); words.hasNext();)

@@ -43,8 +43,9 @@ TEST_F(SendWaysTest, ListsShowOrderTypeAndDefaults)
     const QUuid mail = AddWay(SendType::Mail, 2).m_GUID;
     const QUuid sms = AddWay(SendType::Sms, 1).m_GUID;
     ways[sms].SetIsOn(false);
-    AssignWayToDefault(ways, sms, DefaultAssignment::ForSms);
-    AssignWayToDefault(ways, sms, DefaultAssignment::ForMail);
+    m_a_SendWays_FillListBox(ways, &box, sms);
+    m_a_SendWays_AssignListSelectionToDefault(ways, &box, DefaultAssignment::ForSms);
+    m_a_SendWays_AssignListSelectionToDefault(ways, &box, DefaultAssignment::ForMail);
 
     QComboBox combo;
     m_a_SendWays_FillCombo(ways, &combo, {mail});
@@ -54,9 +55,12 @@ TEST_F(SendWaysTest, ListsShowOrderTypeAndDefaults)
     EXPECT_EQ(combo.currentText(), "[почта]  Способ отправки № 1");
     EXPECT_EQ(m_a_SendWays_GetGuidOfComboSelection(ways, &combo), mail);
 
+    m_a_SendWays_AssignListSelectionToDefault(ways, &box, DefaultAssignment::Clear);
+    EXPECT_FALSE(SendWayListText(ways, ways[sms]).contains("по умолчанию"));
+
     ways.erase(mail);
     EXPECT_TRUE(m_a_SendWays_GetGuidOfComboSelection(ways, &combo).isNull());
-    m_a_SendWays_FillCombo(ways, &combo, {mail});
+    m_a_SendWays_FillCombo(ways, &combo, {.selected = sms, .withUserWays = false});
     EXPECT_EQ(combo.currentIndex(), -1);
     m_a_SendWays_FillCombo(ways, &combo, {});
     EXPECT_EQ(combo.currentText(), "- Не выбран -");
