@@ -26,6 +26,27 @@ CZV3ObjectsList::Entry* CZV3ObjectsList::Find(s_ObjAddr key) const
     return m_a_ConditionsNP[key.RAZDEL][key.NOMER].get();
 }
 
+std::shared_ptr<CObjectCondition> CZV3ObjectsList::m_a_ConditionsNP_GetShrPtr(s_ObjAddr key)
+{
+    Entry* entry = Find(key);
+    if (!entry)
+        return nullptr;
+    return {m_a_ConditionsNP[key.RAZDEL][key.NOMER], &entry->object};
+}
+
+std::optional<s_ObjAddr> CZV3ObjectsList::FindObjectAddress(s_ObjAddr after, bool wantRegistered) const
+{
+    for (int partition = std::max<int>(after.RAZDEL, 1); partition <= s_ObjAddr::kMaxPartition; ++partition) {
+        const int first = partition == after.RAZDEL ? after.NOMER + 1 : 1;
+        for (int number = first; number <= s_ObjAddr::kMaxObjectNumber; ++number) {
+            const s_ObjAddr key{quint16(number), quint8(partition)};
+            if (m_a_ConditionsNP_contains(key) == wantRegistered)
+                return key;
+        }
+    }
+    return std::nullopt;
+}
+
 CObjectCondition* CZV3ObjectsList::m_a_ConditionsNP_GetRawPtr(s_ObjAddr key)
 {
     Entry* entry = Find(key);

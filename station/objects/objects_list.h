@@ -25,6 +25,8 @@ public:
     // Any address may be looked up; one without an object gives null or nothing.
     CObjectCondition* m_a_ConditionsNP_GetRawPtr(s_ObjAddr key);
     const CObjectCondition* m_a_ConditionsNP_GetRawPtr(s_ObjAddr key) const;
+    /// Keeps the record alive after the object has been deleted.
+    std::shared_ptr<CObjectCondition> m_a_ConditionsNP_GetShrPtr(s_ObjAddr key);
     bool m_a_ConditionsNP_contains(s_ObjAddr key) const { return Find(key) != nullptr; }
     int m_a_ConditionsNP_size() const { return m_count; }
 
@@ -38,6 +40,9 @@ public:
     void ForEach(const ConstVisitor& visit) const;
     /// By number, then by partition.
     std::vector<s_ObjAddr> m_a_ConditionsNP_GetSortedNPs_notfast() const;
+    /// The next address in list order that has an object or, without `wantRegistered`, that is free.
+    /// A number or a partition of 0 stands before the first.
+    std::optional<s_ObjAddr> FindObjectAddress(s_ObjAddr after, bool wantRegistered) const;
     /// The values of OBJECT_TYPE that some object has.
     std::set<qint16> ObjectTypesInUse() const;
 

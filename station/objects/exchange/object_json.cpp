@@ -2,6 +2,7 @@
 
 #include "station/core/guid.h"
 #include "station/core/json.h"
+#include "station/objects/objects_list.h"
 #include "station/objects/record/item_list_forms.h"
 
 #include <QtEndian>
@@ -430,4 +431,17 @@ std::optional<ObjectDocument> m_a_ConditionsNP_LoadFrJson(const Json::Value& jso
     } catch (const Json::Exception&) {
         return std::nullopt;
     }
+}
+
+std::optional<ObjectDocument> m_a_ConditionsNP_LoadFrJson(const Json::Value& json, const s_SendWaysSetts& ways,
+                                                          CZV3ObjectsList& objects, s_ObjAddr key)
+{
+    CObjectCondition* object = objects.m_a_ConditionsNP_GetRawPtr(key);
+    auto document = object ? m_a_ConditionsNP_LoadFrJson(json, ways) : std::nullopt;
+    if (!document || document->deleted)
+        return document;
+    object->Config() = document->object;
+    objects.m_a_ObjTimers_GetRawPtr(key)->SetIntervals(document->intervals, true);
+    objects.ResolveJoinedObjects();
+    return document;
 }

@@ -1,3 +1,4 @@
+#include "station/objects/lamps/lamp_net_data.h"
 #include "station/objects/object_edit_request.h"
 #include "station/objects/objects_list.h"
 
@@ -156,6 +157,54 @@ TEST_F(ObjectsList, ShowsTheNewCodingWithoutAPartition)
     EXPECT_EQ(ObjAddrDisplayTextForMess(objects, {125, 1}, true, false), "125 / 1");
     EXPECT_EQ(ObjAddrDisplayTextForMess(objects, {126, 1}, false, true), "126");
     EXPECT_EQ(ObjAddrDisplayTextForMess(objects, {126, 0}, true, true), "ошибка 126 / 0");
+}
+
+TEST_F(ObjectsList, FindsTheNextTakenOrFreeAddress)
+{
+    At(1);
+    At(2);
+    At(16000);
+    At(5, 3);
+    const std::tuple<s_ObjAddr, bool, std::optional<s_ObjAddr>> cases[] = {
+        {{0, 0}, true, {{1, 1}}},       {{0, 0}, false, {{3, 1}}},     {{1, 1}, true, {{2, 1}}},
+        {{2, 1}, true, {{16000, 1}}},   {{15999, 1}, false, {{1, 2}}}, {{65535, 1}, true, {{5, 3}}},
+        {{0, 3}, true, {{5, 3}}},       {{5, 3}, true, std::nullopt},  {{16000, 16}, false, std::nullopt},
+        {{1, 17}, false, std::nullopt},
+    };
+    for (const auto& [after, registered, found] : cases)
+        EXPECT_EQ(objects.FindObjectAddress(after, registered), found) << after.NOMER << '/' << int(after.RAZDEL);
+}
+
+TEST_F(ObjectsList, ASharedRecordOutlivesItsObject)
+{
+    At(1).NAME = "Склад";
+    const auto record = objects.m_a_ConditionsNP_GetShrPtr({1, 1});
+    objects.m_a_ConditionsNP_deleteObjectAndLamp({1, 1}, true);
+    EXPECT_FALSE(objects.m_a_ConditionsNP_GetShrPtr({1, 1}));
+    EXPECT_EQ(record.use_count(), 1);
+    EXPECT_EQ(record->NAME, "Склад");
+}
+
+TEST_F(ObjectsList, TakesALampFromAnotherWorkstationButKeepsItsOwnIgnoring)
+{
+    CObjectCondition& object = At(1);
+    object.m_bAlarmsIgnored = true;
+    s_ObjTimers& timers = *objects.m_a_ObjTimers_GetRawPtr({1, 1});
+    timers.SetIntervals({.testOn = true, .protectionOn = true}, false);
+    LampNetData data;
+    data.lamp.ma_AZM = 5;
+    EXPECT_FALSE(ObjCond_ApplyLampState(objects, {2, 1}, data, true));
+
+    for (int bit = 0; bit < 6; ++bit) {
+        data.flags = quint8(1 << bit);
+        ASSERT_TRUE(ObjCond_ApplyLampState(objects, {1, 1}, data, true));
+        const bool states[] = {timers.test.IsDue(), timers.protection.IsDue(),    object.m_bTimeTableAlarm,
+                               object.m_bIsArmed,   timers.reglament.IsEnabled(), object.Has(ObjectOption::Debtor)};
+        for (int state = 0; state < 6; ++state)
+            EXPECT_EQ(states[state], state == bit) << bit;
+    }
+    EXPECT_EQ(object.ma_AZM, 5U);
+    EXPECT_TRUE(object.m_bAlarmsIgnored);
 }
 
 } // namespace

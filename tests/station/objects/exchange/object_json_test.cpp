@@ -1,5 +1,6 @@
 #include "station/core/json.h"
 #include "station/objects/exchange/object_json.h"
+#include "station/objects/objects_list.h"
 #include "tests/station/objects/sample_object.h"
 
 namespace {
@@ -58,6 +59,27 @@ TEST_F(ObjectJsonTest, MistypedDocumentIsNotRead)
         EXPECT_FALSE(Read(members)) << members;
     EXPECT_FALSE(m_a_ConditionsNP_LoadFrJson(Json::Value("text"), ways));
     EXPECT_TRUE(Read(R"("bIdDeleted": 1, "FB": "x")").value().deleted);
+}
+
+TEST_F(ObjectJsonTest, ReadsIntoAListedObjectWithoutTouchingItsAlarms)
+{
+    CZV3ObjectsList objects;
+    CObjectCondition& object = *objects.m_a_ConditionsNP_EnsureObjectToBeInArrays({7, 1});
+    const CObjectCondition& child = *objects.m_a_ConditionsNP_EnsureObjectToBeInArrays({8, 1});
+    object.ma_AZM = 3;
+    ObjectDocument written{{12, 1}, SampleObject(ways), kSampleIntervals};
+    written.object.JOINED_OBJECTZ = "8";
+    Json::Value json = ObjectToJson(written);
+
+    EXPECT_FALSE(m_a_ConditionsNP_LoadFrJson(json, ways, objects, {12, 1}));
+    ASSERT_TRUE(m_a_ConditionsNP_LoadFrJson(json, ways, objects, {7, 1}));
+    json["bIdDeleted"] = 1;
+    EXPECT_TRUE(m_a_ConditionsNP_LoadFrJson(json, ways, objects, {7, 1}).value().deleted);
+
+    EXPECT_EQ(object.NAME, written.object.NAME);
+    EXPECT_EQ(objects.m_a_ObjTimers_GetRawPtr({7, 1})->Intervals(), kSampleIntervals);
+    EXPECT_EQ(child.m_ParentObject.NOMER, 7);
+    EXPECT_EQ(object.ma_AZM, 3U);
 }
 
 } // namespace
