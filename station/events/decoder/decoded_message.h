@@ -44,6 +44,7 @@ struct GpsRecord {
     bool belowSeaLevel = false;
     quint8 speed = 0;
     bool formatError = false;
+    quint16 status = 0; ///< Of a timed packet: the bits 0x8000, 0x1C00 and 0x0200.
 };
 
 struct FuelReading {
@@ -67,6 +68,7 @@ struct DeviceClock {
     quint8 hour = 0;
     quint8 minute = 0;
     quint8 second = 0;
+    quint8 hourTopBits = 0; ///< The three that share a byte with the hour.
 };
 
 /// One device message, whether it came as a control panel's packet or as the receiver's alarm record.

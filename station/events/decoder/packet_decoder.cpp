@@ -95,13 +95,20 @@ void DecodeTimedEvent(DecodedMessage& message, const PacketBytes& packet)
         DecodeCodeRecord(message, packet[11], packet[12]);
 }
 
+quint16 GpsStatus(const PacketBytes& packet)
+{
+    const int middleBits = (packet[8] >> 1 | packet[7]) >> 5;
+    return static_cast<quint16>(packet.Bit(11, 7) << 15 | middleBits << 10 | packet.Bit(11, 6) << 9);
+}
+
 void DecodeTimedGps(DecodedMessage& message, const PacketBytes& packet)
 {
     SetGps(message, {.latitude = Angle(packet[7], packet[8], packet[9], packet.Bit(9, 7)),
                      .longitude = Angle(packet[10], packet[11], packet[12], packet.Bit(12, 7)),
                      .altitude = static_cast<quint16>(packet.Word(14, 15) & 0x7FFF),
                      .belowSeaLevel = packet.Bit(14, 7),
-                     .speed = packet[13]});
+                     .speed = packet[13],
+                     .status = GpsStatus(packet)});
     message.auxiliary = true;
 }
 
@@ -129,7 +136,8 @@ void DecodeTimedPacket(DecodedMessage& message, const PacketBytes& packet)
                      .day = static_cast<quint8>(packet[2] & 0x1F),
                      .hour = static_cast<quint8>(packet[3] & 0x1F),
                      .minute = static_cast<quint8>(packet[4] & 0x3F),
-                     .second = static_cast<quint8>(packet[5] & 0x3F)};
+                     .second = static_cast<quint8>(packet[5] & 0x3F),
+                     .hourTopBits = static_cast<quint8>(packet[3] >> 5)};
     constexpr std::array kRecordDecoders = {DecodeTimedEvent, DecodeTimedGps, DecodeTimedFuel};
     if (const std::size_t recordClass = packet[2] >> 5; recordClass < kRecordDecoders.size())
         kRecordDecoders[recordClass](message, packet);
@@ -266,6 +274,7 @@ void DecodePacket(DecodedMessage& message, const PacketBytes& packet)
 
 void s_DevPacketDecoder::SetRawBytes(const QByteArray& bytes)
 {
+    m_received = bytes;
     m_working = bytes;
 }
 

@@ -24,11 +24,15 @@ enum class PacketCheck { NotCheckable = 0, Good = 1, ChecksumError = 2 };
 class s_DevPacketDecoder : public DecodedMessage {
 public:
     void SetRawBytes(const QByteArray& bytes);
+    /// The packet as it was received.
+    const QByteArray& RawData() const { return m_received; }
+
     PacketCheck CheckAndUnscramble();
     /// Fills the message fields anew; only `stamp` stays.
     void Decode();
 
 private:
+    QByteArray m_received;
     QByteArray m_working;
 };
 

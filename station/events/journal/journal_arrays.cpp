@@ -2,20 +2,38 @@
 
 #include <algorithm>
 
-void JournalRowArray::AddItem(CJournalElement element)
+bool JournalRowArray::AddItem(CJournalElement element)
 {
-    AddItems({std::move(element)});
+    return AddItems({std::move(element)}) == 1;
 }
 
-void JournalRowArray::AddItems(std::vector<CJournalElement> elements)
+int JournalRowArray::AddItems(std::vector<CJournalElement> elements)
 {
     const int shownBefore = Count();
-    for (CJournalElement& element : elements)
-        ShowIfPasses(*m_all.emplace_back(std::make_unique<CJournalElement>(std::move(element))));
+    const int totalBefore = TotalCount();
+    for (CJournalElement& element : elements) {
+        if (TakeId(element))
+            ShowIfPasses(*m_all.emplace_back(std::make_unique<CJournalElement>(std::move(element))));
+    }
+    const int taken = TotalCount() - totalBefore;
     const int added = Count() - shownBefore;
     const int dropped = Trim();
     if (added > 0 || dropped > 0)
         emit RowsAdded(added, dropped);
+    return taken;
+}
+
+bool JournalRowArray::TakeId(CJournalElement& element)
+{
+    if (m_idRules.numbering)
+        element.id = LastItemId().value_or(-1) + 1;
+    return !m_idRules.refuseDoubles || m_ids.insert(element.id).second;
+}
+
+void JournalRowArray::Release(const CJournalElement& element)
+{
+    m_ids.erase(element.id);
+    Forget(element);
 }
 
 void JournalRowArray::RemoveIf(const std::function<bool(const CJournalElement&)>& unwanted)
@@ -26,7 +44,7 @@ void JournalRowArray::RemoveIf(const std::function<bool(const CJournalElement&)>
     std::erase_if(m_all, [&](const auto& element) {
         const bool remove = unwanted(*element);
         if (remove)
-            Forget(*element);
+            Release(*element);
         return remove;
     });
     if (shownRemoved > 0)
@@ -80,6 +98,12 @@ std::optional<int> JournalRowArray::FindRowById(qint64 id) const
     return static_cast<int>(found - m_shown.rbegin());
 }
 
+const CJournalElement* JournalRowArray::FindItemById(qint64 id) const
+{
+    const auto found = std::find_if(m_all.rbegin(), m_all.rend(), [id](const auto& row) { return row->id == id; });
+    return found != m_all.rend() ? found->get() : nullptr;
+}
+
 std::optional<qint64> JournalRowArray::LastItemId() const
 {
     return m_all.empty() ? std::nullopt : std::optional(m_all.back()->id);
@@ -115,7 +139,7 @@ int JournalRowArray::Trim()
     while (m_all.size() > m_maxCount) {
         if (!m_shown.empty() && m_shown.front() == m_all.front().get())
             m_shown.pop_front();
-        Forget(*m_all.front());
+        Release(*m_all.front());
         m_all.pop_front();
     }
     return shownBefore - Count();
@@ -124,6 +148,11 @@ int JournalRowArray::Trim()
 CWatcherGridArray::CWatcherGridArray(std::size_t maxCount, RowTest isForThisWorkstation)
     : JournalRowArray(maxCount), m_isForThisWorkstation(std::move(isForThisWorkstation))
 {
+}
+
+std::optional<qint64> CWatcherGridArray::FirstUnquitedId() const
+{
+    return m_unquited.empty() ? std::nullopt : std::optional(m_unquited.begin()->first);
 }
 
 std::optional<qint64> CWatcherGridArray::LastUnquitedId() const

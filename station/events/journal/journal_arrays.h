@@ -12,14 +12,24 @@
 #include <set>
 #include <vector>
 
+/// For rows that do not come from the database, which gives each an id of its own.
+struct JournalIdRules {
+    bool numbering = false;     ///< A new row gets the id after the newest one's; the first gets 0.
+    bool refuseDoubles = false; ///< A row whose id the array holds is not added.
+};
+
 /// Journal rows in memory, oldest first, of which a filter shows some.
 class JournalRowArray : public JournalRowSource {
 public:
-    explicit JournalRowArray(std::size_t maxCount) : m_maxCount(maxCount) {}
+    explicit JournalRowArray(std::size_t maxCount, JournalIdRules idRules = {})
+        : m_maxCount(maxCount), m_idRules(idRules)
+    {
+    }
 
-    void AddItem(CJournalElement element);
-    /// Oldest first; announced as one change.
-    void AddItems(std::vector<CJournalElement> elements);
+    /// False when the row is refused as a double.
+    bool AddItem(CJournalElement element);
+    /// Oldest first; announced as one change. Returns how many were not refused.
+    int AddItems(std::vector<CJournalElement> elements);
     void RemoveIf(const std::function<bool(const CJournalElement&)>& unwanted);
     void Clear();
 
@@ -38,6 +48,8 @@ public:
     const CJournalElement* ItemAtRow(int row) const { return ItemAt(Count() - 1 - row); }
     /// The row of a grid, if it is shown.
     std::optional<int> FindRowById(qint64 id) const;
+    /// Also among the rows that are not shown.
+    const CJournalElement* FindItemById(qint64 id) const;
     std::optional<qint64> LastItemId() const;
 
     std::optional<CJournalElement> ElementAtRow(int row) const override;
@@ -51,10 +63,14 @@ protected:
 
 private:
     void ApplyFilter() override;
+    bool TakeId(CJournalElement& element);
+    void Release(const CJournalElement& element);
     void ShowIfPasses(CJournalElement& element);
     int Trim();
 
     std::size_t m_maxCount;
+    JournalIdRules m_idRules;
+    std::set<qint64> m_ids; ///< Kept only while doubles are refused.
     std::deque<std::unique_ptr<CJournalElement>> m_all;
     std::deque<const CJournalElement*> m_shown;
 };
@@ -68,6 +84,7 @@ public:
     CWatcherGridArray(std::size_t maxCount, RowTest isForThisWorkstation);
 
     int UnquitedCount() const { return static_cast<int>(m_unquited.size()); }
+    std::optional<qint64> FirstUnquitedId() const;
     std::optional<qint64> LastUnquitedId() const;
     bool HasUnquitedOfObject(s_ObjAddr address) const { return m_unquitedPerObject.contains(address); }
     std::set<s_ObjAddr> UnquitedObjects() const;

@@ -122,6 +122,14 @@ TEST(PacketDecoder, ReadsTheRouteTheSenderAndTheClock)
               "OFF 05.03.21 14:05:09");
 }
 
+TEST(PacketDecoder, KeepsTheBitsThatShareBytesWithThePositionAndTheHour)
+{
+    const auto marked = Decoded(Sealed("09 01 25ae05c915 376d81 25d463 28 8096 00 00 00 0c00 a1b2"));
+    EXPECT_EQ(marked.gps.value().status, 0x8600);
+    EXPECT_EQ(marked.clock.hourTopBits, 5);
+    EXPECT_EQ(Decoded(Sealed("09 01 250e05c915 808000 004000 00 0000 00 00 00 0c00 a1b2")).gps.value().status, 0x1A00);
+}
+
 TEST(PacketDecoder, TheChecksumIsThePlainRemainder)
 {
     EXPECT_EQ(DevPacketCrcB509(QByteArray::fromHex("0001")), 0xB509);
@@ -138,6 +146,7 @@ TEST(PacketDecoder, NoDamagedPacketPassesAndNoneDoesHarm)
         const PacketCheck result = decoder.CheckAndUnscramble();
         decoder.Decode();
         FormatLoaderRow(data, decoder, QDateTime::currentDateTime(), false);
+        EXPECT_EQ(decoder.RawData(), packet);
         EXPECT_TRUE(!decoder.decoded || decoder.address.IsValid()) << packet.toHex().toStdString();
         return result;
     };
