@@ -17,6 +17,7 @@ constexpr int kAlarmTextSize = 100;
 struct Header {
     CompanionCode code;
     int fixedLength;
+    quint8 workstation;
     qint64 frameLength;
     quint16 crc;
 };
@@ -27,7 +28,7 @@ Header ReadHeader(const QByteArray& bytes, int syncPosition)
     Header header{};
     header.code = CompanionCode{reader.U16()};
     header.fixedLength = reader.U8();
-    reader.Skip(1); // The parameter byte means nothing in a companion's frames.
+    header.workstation = reader.U8();
     header.frameLength = qint64{header.fixedLength} + reader.U32();
     header.crc = reader.U16();
     return header;
@@ -84,7 +85,7 @@ s_lowProtocol_frame s_lowProtocol_frame::AskCoordinates(s_ObjAddr address)
     return {CompanionCode::AskCoordinates, ByteWriter().F32(0).F32(0).U16(address.NOMER).U8(address.RAZDEL).Data()};
 }
 
-std::vector<s_lowProtocol_frame> s_lowProtocol::ReceiveAndProcess(const QByteArray& received)
+std::vector<s_lowProtocol_frame> s_lowProtocol::ReceiveAndProcess(const QByteArray& received, Senders senders)
 {
     std::vector<s_lowProtocol_frame> frames;
     for (int taken = 0; taken < received.size();) {
@@ -92,12 +93,12 @@ std::vector<s_lowProtocol_frame> s_lowProtocol::ReceiveAndProcess(const QByteArr
         const QByteArray portion = received.mid(taken, m_buffer.GetFreeSpace());
         taken += portion.size();
         m_buffer.Append(portion);
-        m_buffer.Consume(Scan(frames));
+        m_buffer.Consume(Scan(frames, senders));
     }
     return frames;
 }
 
-int s_lowProtocol::Scan(std::vector<s_lowProtocol_frame>& frames) const
+int s_lowProtocol::Scan(std::vector<s_lowProtocol_frame>& frames, Senders senders)
 {
     const QByteArray& bytes = m_buffer.GetData();
     int position = 0;
@@ -106,12 +107,17 @@ int s_lowProtocol::Scan(std::vector<s_lowProtocol_frame>& frames) const
         if (available < kHeaderSize)
             return position;
         const Header header = ReadHeader(bytes, position);
-        if (header.fixedLength < kHeaderSize) {
+        const bool unnamed = header.workstation == 0 || header.workstation == 0xFF;
+        if (header.fixedLength < kHeaderSize || (senders == Senders::Named && unnamed)) {
             ++position;
             continue;
         }
+        if (header.frameLength > kMaxFrameSize) {
+            ++m_overlongFrames;
+            return bytes.size();
+        }
         if (header.frameLength > available)
-            return header.frameLength > kMaxFrameSize ? bytes.size() : position;
+            return position;
 
         const QByteArray fixedPart = bytes.mid(position, header.fixedLength);
         const bool good = HeaderCrc(fixedPart) == header.crc;

@@ -54,12 +54,18 @@ class s_lowProtocol {
 public:
     static constexpr int kMaxFrameSize = 8192;
 
+    /// `Named` passes over the frames that come from workstation 0 or 255.
+    enum class Senders { Any, Named };
+
     /// The good frames that these bytes complete, in order.
-    std::vector<s_lowProtocol_frame> ReceiveAndProcess(const QByteArray& received);
+    std::vector<s_lowProtocol_frame> ReceiveAndProcess(const QByteArray& received, Senders senders = Senders::Any);
+    /// How often a frame that could never fit has emptied the buffer.
+    quint32 OverlongFrames() const { return m_overlongFrames; }
 
 private:
     /// Returns how many bytes at the front of the buffer are dealt with.
-    int Scan(std::vector<s_lowProtocol_frame>& frames) const;
+    int Scan(std::vector<s_lowProtocol_frame>& frames, Senders senders);
 
     s_GrowBuffer m_buffer{kMaxFrameSize};
+    quint32 m_overlongFrames = 0;
 };

@@ -28,6 +28,12 @@ void Discard(QTcpSocket* socket, const QObject* listener)
     socket->deleteLater();
 }
 
+void SetPeriod(s_TickTimer& timer, std::chrono::milliseconds period)
+{
+    if (timer.Period() != period)
+        timer.Start(period);
+}
+
 } // namespace
 
 struct C_SOCKET_native_link::Connection {
@@ -298,6 +304,15 @@ bool C_SOCKET_native_link::DeliverUntilEnd(s_native_conn_key key, std::chrono::m
             return input == Input::Ended;
     }
     return true;
+}
+
+void C_SOCKET_native_link::SetIdleTimeout(s_link_periods periods)
+{
+    m_options.periods = periods;
+    for (const auto& [key, connection] : m_connections) {
+        SetPeriod(connection->state.idle.tail, periods.tail);
+        SetPeriod(connection->state.idle.traf, periods.traf);
+    }
 }
 
 void C_SOCKET_native_link::TouchClient(s_native_conn_key key, IdleTimer timer)

@@ -75,6 +75,8 @@ public:
     /// `silence` without a byte or `timeLimit` in all.
     bool TakeLeave(std::chrono::milliseconds silence, std::chrono::milliseconds timeLimit);
 
+    /// Restarts the timers whose period changes, on every connection.
+    void SetIdleTimeout(s_link_periods periods);
     void TouchClient(s_native_conn_key key, IdleTimer timer);
 
     std::optional<ConnectionState> GetConnInfo(s_native_conn_key key) const;
@@ -112,7 +114,7 @@ private:
     void CloseSoon(s_native_conn_key key);
     void Check();
 
-    const SocketEngineOptions m_options;
+    SocketEngineOptions m_options;
     std::map<s_native_conn_key, std::unique_ptr<Connection>> m_connections;
     QTcpServer* m_listener;
     quint16 m_port = 0;

@@ -8,6 +8,7 @@
 namespace {
 
 using Kind = s_netpacket::Kind;
+using enum NetPacketStatus;
 
 struct Header {
     quint8 sync;
@@ -25,26 +26,38 @@ struct Header {
         return {in.U8(), in.U16(), in.U16(), quint8(in.U16()), Kind{in.U16()}, in.U32(), in.U16(), in.U16(), in.U32()};
     }
 
-    bool IsSound(quint32 maxSize) const
+    std::optional<NetPacketStatus> Fault(quint32 maxSize) const
     {
-        return sync == s_netpacket::kSync && header_len == s_netpacket::kHeaderSize && command != 0 &&
-               WsNum_IsServerOrClient(sender_ws) && total_len >= s_netpacket::kOverhead && total_len <= maxSize &&
-               orig_len <= maxSize;
+        if (command == 0)
+            return NoCommand;
+        if (header_len != s_netpacket::kHeaderSize)
+            return BadHeaderLength;
+        if (!WsNum_IsServerOrClient(sender_ws))
+            return BadSender;
+        if (total_len < s_netpacket::kOverhead || total_len > maxSize || orig_len > maxSize)
+            return BadTotalLength;
+        return std::nullopt;
     }
 };
 
-std::optional<QByteArray> UnpackPayload(const Header& header, const QByteArray& transmitted)
+ParsedNetPacket Unpack(const Header& header, QByteArray payload, int maxSize)
 {
-    const int paddedLength = int(header.orig_len) + header.pad_len;
-    std::optional<QByteArray> payload;
-    if (header.kind == Kind::Plain || header.kind == Kind::Copied)
-        payload = transmitted;
-    else if (header.kind == Kind::Packed)
-        payload = ARCH::LZ::DecompressVector(transmitted, paddedLength);
-    if (!payload || payload->size() != paddedLength)
-        return std::nullopt;
-    payload->chop(header.pad_len);
-    return Crc16Ccitt(*payload) == header.payload_crc ? payload : std::nullopt;
+    if (header.kind == Kind::Packed) {
+        const auto unpacked = ARCH::LZ::DecompressVector(payload, maxSize + header.pad_len);
+        if (!unpacked)
+            return {CannotUnpack};
+        payload = *unpacked;
+    } else if (header.kind != Kind::Plain && header.kind != Kind::Copied) {
+        return {UnknownKind};
+    }
+    if (payload.size() < header.pad_len)
+        return {BadPadding};
+    payload.chop(header.pad_len);
+    if (payload.size() != int(header.orig_len))
+        return {BadPayloadLength};
+    if (Crc16Ccitt(payload) != header.payload_crc)
+        return {BadPayloadCrc};
+    return {Complete, {e_netcmd{header.command}, header.sender_ws, payload}, int(header.total_len)};
 }
 
 } // namespace
@@ -65,20 +78,19 @@ ParsedNetPacket s_netpacket::Parse(const QByteArray& bytes, int offset, int maxS
 {
     ByteReader in(bytes, offset);
     const Header header = Header::Read(in);
+    if (offset < bytes.size() && header.sync != kSync)
+        return {NoSync};
     if (!in.Ok())
-        return {NetPacketStatus::Incomplete};
-    if (!header.IsSound(quint32(maxSize)))
-        return {NetPacketStatus::BadHeader};
+        return {ShortHeader};
+    if (const auto fault = header.Fault(quint32(maxSize)))
+        return {*fault};
     const int length = int(header.total_len);
-    if (bytes.size() - offset < length)
-        return {NetPacketStatus::Incomplete};
+    if (const int missing = length - (bytes.size() - offset); missing > 0)
+        return {missing > kOverhead - kHeaderSize ? ShortPayload : ShortTrailer};
     // With its trailer included, the CRC of an intact packet is 0.
     if (Crc16Update(0, bytes.constData() + offset, std::size_t(length)) != 0)
-        return {NetPacketStatus::BadCrc};
-    const auto payload = UnpackPayload(header, in.Bytes(length - kOverhead));
-    if (!payload)
-        return {NetPacketStatus::BadPayload};
-    return {NetPacketStatus::Complete, {e_netcmd{header.command}, header.sender_ws, *payload}, length};
+        return {BadCrc};
+    return Unpack(header, in.Bytes(length - kOverhead), maxSize);
 }
 
 std::optional<s_netpacket> NetPacketReader::Next(const Limits& limits)
@@ -88,16 +100,16 @@ std::optional<s_netpacket> NetPacketReader::Next(const Limits& limits)
         if (start < 0)
             break;
         const ParsedNetPacket parsed = s_netpacket::Parse(m_bytes, start, limits.packetSize);
-        if (parsed.status == NetPacketStatus::Complete) {
+        if (parsed.status == Complete) {
             m_position = start + parsed.total_len;
             return parsed.packet;
         }
-        if (parsed.status == NetPacketStatus::Incomplete) {
+        if (!parsed.Failed()) {
             m_bytes.remove(0, start);
             m_position = 0;
             return std::nullopt;
         }
-        if (parsed.status != NetPacketStatus::BadHeader)
+        if (parsed.status >= BadCrc)
             ++m_damagedPackets;
         m_position = start + 1;
     }

@@ -26,12 +26,29 @@ enum e_netcmd : quint16 {
 constexpr int kMaxNetPacketSize = 2 * 1024 * 1024;
 constexpr int kMaxNetPacketSizeBeforeLogin = 64 * 1024;
 
+/// In the order in which a packet is examined.
 enum class NetPacketStatus {
-    Complete,
-    Incomplete,
-    BadHeader,
-    BadCrc,
-    BadPayload, ///< It cannot be unpacked, or is not what the header describes.
+    Complete = 0,
+
+    // More bytes are needed.
+    ShortHeader = 2,
+    ShortPayload = 3,
+    ShortTrailer = 4,
+
+    // The header is not one.
+    NoSync = 6,
+    NoCommand = 8,
+    BadHeaderLength = 9,
+    BadSender = 10,
+    BadTotalLength = 11, ///< Too short for a packet, or more is announced than the reader takes.
+
+    // All the bytes were there, and are damaged.
+    BadCrc = 12,
+    CannotUnpack = 13,
+    UnknownKind = 14,
+    BadPadding = 15,
+    BadPayloadLength = 16,
+    BadPayloadCrc = 17,
 };
 
 struct ParsedNetPacket;
@@ -56,9 +73,11 @@ struct s_netpacket {
 };
 
 struct ParsedNetPacket {
-    NetPacketStatus status = NetPacketStatus::Incomplete;
+    NetPacketStatus status = NetPacketStatus::ShortHeader;
     s_netpacket packet = {};
     int total_len = 0;
+
+    bool Failed() const { return status >= NetPacketStatus::NoSync; }
 };
 
 /// Cuts the bytes of one connection into packets, and skips whatever is not one.

@@ -56,7 +56,16 @@ TEST(LowProtocol, OverlongFrameEmptiesTheBuffer)
         s_lowProtocol reader;
         EXPECT_TRUE(reader.ReceiveAndProcess(Frame(6003, {}, tailLength) + Frame(6005)).empty()) << tailLength;
         EXPECT_EQ(reader.ReceiveAndProcess(Frame(6005)).size(), 1U) << tailLength;
+        EXPECT_EQ(reader.OverlongFrames(), 1U);
     }
+}
+
+TEST(LowProtocol, CanPassOverFramesThatNameNoWorkstation)
+{
+    const s_lowProtocol_frame frame{CompanionCode::AskAlive};
+    const QByteArray stream = frame.ToBytes(0) + frame.ToBytes(255) + frame.ToBytes(1);
+    EXPECT_EQ(s_lowProtocol().ReceiveAndProcess(stream).size(), 3U);
+    EXPECT_EQ(s_lowProtocol().ReceiveAndProcess(stream, s_lowProtocol::Senders::Named).size(), 1U);
 }
 
 struct MessageServiceChannel : testing::Test {

@@ -125,6 +125,14 @@ TEST_F(SocketEngine, ShowsTrafficAndDropsASilentPeer)
     EXPECT_TRUE(receivedAtClose);
 }
 
+TEST_F(SocketEngine, NewPeriodsRestartOnlyTheTimersThatChange)
+{
+    Accept(peer);
+    clock.Advance(2500ms);
+    engine.SetIdleTimeout({.tail = 5s, .traf = 10s});
+    EXPECT_EQ(engine.GetConnInfo(key)->TimerText(), "tail<50%/0/5000> traf<0%/0/10000>");
+}
+
 TEST_F(SocketEngine, ConnectsOnlyWhenTheServerIsThere)
 {
     C_SOCKET_native_link client{{}};
