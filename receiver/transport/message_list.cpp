@@ -16,6 +16,8 @@ bool Matches(std::optional<quint64> required, quint64 value)
 
 bool s_message_criteria::Passes(const s_received_message_item& message) const
 {
+    if (m_showAll)
+        return true;
     const AlarmAttributes& atr = message.m_record.CONT.atr;
     if (!m_showRepeats && message.HasFlag(e_flag_repeat))
         return false;

@@ -13,6 +13,7 @@ struct s_message_criteria {
     std::optional<quint32> m_group;
     std::optional<quint32> m_partition;
     std::optional<quint64> m_identity; ///< IMEI or MAC address.
+    bool m_showAll = false;            ///< Sets all of the above aside.
 
     bool Passes(const s_received_message_item& message) const;
     bool operator==(const s_message_criteria&) const = default;

@@ -211,3 +211,11 @@ bool DecodeSixBytes(const SixBytes& bytes, s_decoded_six_bytes& record, bool ser
     record.bIsCorrect = series ? DecodeSeriesFormat(bytes, record, groupBits) : DecodeOlderFormat(bytes, record);
     return record.bIsCorrect;
 }
+
+bool DecodePrefixedSixBytes(const QByteArray& text, s_decoded_six_bytes& record, bool series, quint8 groupBits)
+{
+    ByteReader reader(text);
+    const bool prefixed = reader.U8() == '$';
+    const SixBytes bytes = ReadSixBytes(reader);
+    return prefixed && reader.Ok() && DecodeSixBytes(bytes, record, series, groupBits);
+}

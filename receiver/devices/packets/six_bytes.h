@@ -14,3 +14,5 @@ SixBytes ReadSixBytes(ByteReader& reader);
 /// Fills in what the bytes say and leaves the rest of `record` as it is. Returns the record's `bIsCorrect`.
 /// `series` chooses the device-series format over the older one; `groupBits` are the low bits of a Contact ID group.
 bool DecodeSixBytes(const SixBytes& bytes, s_decoded_six_bytes& record, bool series, quint8 groupBits);
+/// The same for a text of '$' and the six bytes. False, with `record` untouched, for any other.
+bool DecodePrefixedSixBytes(const QByteArray& text, s_decoded_six_bytes& record, bool series, quint8 groupBits);

@@ -17,11 +17,21 @@ QString RuleText(const s_kyrel_security_rule& rule, const s_kyrel_security_list&
 
 } // namespace
 
-void FillRulesList(QListWidget& widget, const s_kyrel_security_list& rules)
+void FillRulesList(QListWidget& widget, const s_kyrel_security_list& rules, const QUuid& selected)
 {
     widget.clear();
     for (const s_kyrel_security_rule& rule : rules.list)
         (new QListWidgetItem(RuleText(rule, rules), &widget))->setData(Qt::UserRole, rule.m_guid);
+    SelectRuleInList(widget, selected);
+}
+
+void SelectRuleInList(QListWidget& widget, const QUuid& guid)
+{
+    widget.clearSelection();
+    for (int row = 0; row < widget.count() && !guid.isNull(); ++row) {
+        if (widget.item(row)->data(Qt::UserRole) == guid)
+            widget.setCurrentRow(row, QItemSelectionModel::ClearAndSelect);
+    }
 }
 
 QUuid SelectedRuleGuid(const QListWidget& widget)

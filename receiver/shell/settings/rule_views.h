@@ -10,8 +10,9 @@ class QModelIndex;
 class QWidget;
 struct s_kyrel_security_list;
 
-/// Leaves nothing selected.
-void FillRulesList(QListWidget& widget, const s_kyrel_security_list& rules);
+void FillRulesList(QListWidget& widget, const s_kyrel_security_list& rules, const QUuid& selected = {});
+/// Leaves nothing selected when there is no such rule.
+void SelectRuleInList(QListWidget& widget, const QUuid& guid);
 /// Null when nothing is selected.
 QUuid SelectedRuleGuid(const QListWidget& widget);
 QUuid RuleGuidAtIndex(const QModelIndex& index);

@@ -46,8 +46,12 @@ s_sock_timers_state CTcpServerVyx_streams::GetSockTimersState(SOCK_UID uid) cons
     const s_stream* const stream = FindStream(uid);
     if (!stream)
         return {};
-    return {.stale = !stream->bytes.IsEmpty() && stream->staleTimer.IsExpired(),
-            .silent = stream->silenceTimer.IsExpired()};
+    const auto percent = [](const s_TickTimer& timer) { return int(timer.GetProgress() * 100); };
+    const bool waiting = !stream->bytes.IsEmpty();
+    return {.stale = waiting && stream->staleTimer.IsExpired(),
+            .silent = stream->silenceTimer.IsExpired(),
+            .stalePercent = waiting ? percent(stream->staleTimer) : 0,
+            .silencePercent = percent(stream->silenceTimer)};
 }
 
 void CTcpServerVyx_streams::RestartSilenceTimer(SOCK_UID uid)

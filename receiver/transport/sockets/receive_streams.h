@@ -24,8 +24,10 @@ struct s_tcp_limits {
 
 /// Neither time-out closes anything: the owner decides what to do.
 struct s_sock_timers_state {
-    bool stale = false;  ///< Bytes have waited for the stale time-out with none of them consumed.
-    bool silent = false; ///< Nothing has arrived for the silence time-out.
+    bool stale = false;   ///< Bytes have waited for the stale time-out with none of them consumed.
+    bool silent = false;  ///< Nothing has arrived for the silence time-out.
+    int stalePercent = 0; ///< How much of each time-out has passed.
+    int silencePercent = 0;
 };
 
 /// The bytes that each socket of a container has received and its owner has not consumed yet.

@@ -25,6 +25,16 @@ QByteArray Attributes(const s_decoded_six_bytes& record)
     return QJsonDocument::fromVariant(atr).toJson(QJsonDocument::Compact).replace('"', "");
 }
 
+TEST(SixBytes, APrefixedTextNeedsItsDollarAndAllSixBytes)
+{
+    s_decoded_six_bytes record;
+    for (const char* hex : {"", "24 050710 01 d0", "26 050710 01 d004"})
+        EXPECT_FALSE(DecodePrefixedSixBytes(QByteArray::fromHex(hex), record, kSeries, 3)) << hex;
+    EXPECT_FALSE(record.CF_Shser);
+    EXPECT_TRUE(DecodePrefixedSixBytes(QByteArray::fromHex("24 050710 01 d004"), record, kSeries, 3));
+    EXPECT_EQ(Attributes(record), Attributes(Decode("050710 01 d004")));
+}
+
 TEST(SixBytes, DecodesEveryFormOfBothFormats)
 {
     const struct {

@@ -1,5 +1,6 @@
 #include "receiver/settings/settings.h"
 #include "receiver/shell/settings/rule_editor.h"
+#include "receiver/shell/settings/rule_views.h"
 #include "receiver/shell/settings/settings_dialog.h"
 #include "tests/support/widgets/modal_script.h"
 #include "tests/support/widgets/widget_driver.h"
@@ -253,6 +254,18 @@ TEST(RuleEditor, AddsReplacesAndDeletesPairsOfCodes)
     Type(editor, "code", "4a2");
     Click(editor, "bn_save");
     EXPECT_EQ(editor.Rule().m_CID_userConverter.m_code_from_to, (Codes{{100, 7}, {200, 2}, {300, 42}}));
+}
+
+TEST(RuleViews, AListSelectsTheRuleThatItIsGivenOrNone)
+{
+    s_kyrel_security_list rules;
+    for (int count = 0; count < 3; ++count)
+        ASSERT_TRUE(rules.Add(rules.NewRule()));
+    QListWidget list;
+    FillRulesList(list, rules, rules.list.lastKey());
+    EXPECT_EQ(SelectedRuleGuid(list), rules.list.lastKey());
+    SelectRuleInList(list, QUuid::createUuid());
+    EXPECT_TRUE(SelectedRuleGuid(list).isNull());
 }
 
 } // namespace

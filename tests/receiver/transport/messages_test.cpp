@@ -125,8 +125,11 @@ TEST(MessageList, EachCriterionMustMatchExactly)
     others[4].m_group = 2;
     others[5].m_partition = 65536 + 4;
     others[6].m_identity = static_cast<quint32>(860000000000005);
-    for (size_t i = 0; i < others.size(); ++i)
+    for (size_t i = 0; i < others.size(); ++i) {
         EXPECT_FALSE(others[i].Passes(message)) << "criterion " << i;
+        others[i].m_showAll = true;
+        EXPECT_TRUE(others[i].Passes(message)) << "criterion " << i;
+    }
 }
 
 TEST(MessageList, FilteredRowsStayRightWhileOldMessagesDrop)

@@ -141,6 +141,8 @@ TEST_F(HostTest, TimersTellStuckBytesFromASilentPeer)
     const SOCK_UID uid = Accept(device);
     clock.Advance(59s);
     EXPECT_FALSE(host.GetSockTimersState(uid).stale);
+    EXPECT_EQ(host.GetSockTimersState(uid).stalePercent, 0);
+    EXPECT_EQ(host.GetSockTimersState(uid).silencePercent, 98);
 
     device.write("ab");
     ASSERT_TRUE(Buffers(uid, 2));
@@ -148,8 +150,10 @@ TEST_F(HostTest, TimersTellStuckBytesFromASilentPeer)
     device.write("c");
     ASSERT_TRUE(Buffers(uid, 3));
     EXPECT_FALSE(host.GetSockTimersState(uid).stale);
+    EXPECT_EQ(host.GetSockTimersState(uid).stalePercent, 80);
     clock.Advance(2s);
     EXPECT_TRUE(host.GetSockTimersState(uid).stale);
+    EXPECT_EQ(host.GetSockTimersState(uid).stalePercent, 100);
     EXPECT_FALSE(host.GetSockTimersState(uid).silent);
     host.DropReceived(uid, 1);
     EXPECT_FALSE(host.GetSockTimersState(uid).stale);
