@@ -3,6 +3,7 @@
 #include "station/console/view/main_view.h"
 #include "station/database/station_state.h"
 #include "station/objects/reference_data.h"
+#include "station/resources/icons.h"
 #include "station/runtime/station_runtime.h"
 
 FeedbackTool::FeedbackTool(CZorvanNView& view)
@@ -10,6 +11,7 @@ FeedbackTool::FeedbackTool(CZorvanNView& view)
                           &view, view.Runtime().Data().m_Objects, view.Runtime().State().m_curOperator,
                           [&view] { return view.SelectedObject(); }, view.Runtime().Feedback())
 {
+    m_window.setWindowIcon(DrawIcon(Icon::Feedback));
     view.Commands().Bind(Command::Feedback, {.run = [this] { ToggleWindow(m_window); },
                                              .isEnabled = [&view] { return view.IsReady(); },
                                              .isPressed = [this] { return m_window.isVisible(); }});
