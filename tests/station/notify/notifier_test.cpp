@@ -89,6 +89,8 @@ TEST_F(NotifierTest, MailsTheEndOfALongTextThroughTheDefaultWayAndRecordsItsBegi
     ASSERT_TRUE(RunUntil([&] { return notifier.SmtpLog().Text().contains(" << д'Артаньян<RN>xxx"); }));
 
     EXPECT_EQ(smtp.mails.at(0).recipient, kAddress);
+    EXPECT_TRUE(smtp.mails.at(0).header.contains("From: \"station@example.org\" <station@example.org>\r\n"
+                                                 "Reply-To: station@example.org\r\nX-Priority: 2 (High)\r\n"));
     EXPECT_EQ(QString(smtp.mails.at(0).body).trimmed(), tail);
     const Row row = LastRow();
     EXPECT_EQ(row.Int("STATUS"), kSendHandedToMail);
