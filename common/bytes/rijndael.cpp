@@ -90,7 +90,7 @@ void MixColumns(Bytes& state, const Word& factors)
 
 void AddRoundKey(Bytes& state, const Bytes& key)
 {
-    std::ranges::transform(state, key, state.begin(), std::bit_xor<std::uint8_t>());
+    std::ranges::transform(state, key, state.begin(), std::bit_xor<>());
 }
 
 /// The key, continued word by word to `size` bytes.
