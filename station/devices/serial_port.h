@@ -1,18 +1,29 @@
 #pragma once
 
+#include "common/threads/locked_queue.h"
+
 #include <QObject>
 
 #include <chrono>
 
+class OperatorInterface;
 class QSerialPort;
 
 /// How often a port that is missing or will not open is tried again.
 constexpr std::chrono::milliseconds kPortRetryPeriod{200};
 
-/// Every line runs with 8 data bits, no parity, one stop bit and no flow control.
+/// No line has flow control.
 struct s_comport_settings {
+    enum class Parity : quint8 { None, Odd, Even, Mark, Space };
+    enum class StopBits : quint8 { One, OneAndHalf, Two };
+
     QString name = "COM1";
     int baudRate = 9600;
+    int byteSize = 8; ///< 5..8 data bits.
+    Parity parity = Parity::None;
+    StopBits stopBits = StopBits::One;
+    /// The port is only being tried and may serve something else, so it gets its former settings back on closing.
+    bool borrowed = false;
 };
 
 /// One serial line, for a thread with an event loop. It closes itself when the cable is pulled.
@@ -20,10 +31,15 @@ class CSerialPort : public QObject {
     Q_OBJECT
 
 public:
-    using QObject::QObject;
+    using LogSink = std::function<void(const QByteArray& block)>;
 
-    /// False, and the port stays as it is, when it is open already.
-    bool Open(const s_comport_settings& settings);
+    static constexpr std::size_t kMaxLogCapacity = 10000;
+
+    /// The traffic log keeps the last `logCapacity` blocks written or read.
+    explicit CSerialPort(QObject* parent = nullptr, std::size_t logCapacity = 0);
+
+    /// False, and the port stays as it is, when it is open already. Any other failure is told to `console`, if given.
+    bool Open(const s_comport_settings& settings, OperatorInterface* console = nullptr);
     void Close();
     bool IsOpen() const { return m_port != nullptr; }
     /// The name of the last open.
@@ -33,16 +49,25 @@ public:
     int Write(const QByteArray& bytes);
     QByteArray Read(int limit);
 
+    /// Oldest first.
+    std::vector<QByteArray> TrafficLog() const { return m_trafficLog.Copy(); }
+    /// While there is a sink, the blocks go to it instead of the log.
+    void SetLogSink(LogSink sink) { m_logSink = std::move(sink); }
+
 signals:
     void Readable();
     /// The device failed or went away, and the port is closed.
     void Lost();
 
 private:
+    bool OpenDevice(const s_comport_settings& settings);
     void CloseWhenBroken();
+    void LogTraffic(const QByteArray& block);
 
     QSerialPort* m_port = nullptr;
     QString m_name;
+    s_LockedQueue<QByteArray> m_trafficLog;
+    LogSink m_logSink;
 };
 
 /// A path stays as it is; any other name loses its blanks, and "com 3" becomes "COM3".
