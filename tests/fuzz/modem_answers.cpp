@@ -53,5 +53,5 @@ void Fuzz(const QByteArray& input)
     else if (way == Way::Sms)
         dialogue.SendSms(*SmsPduBuildUcs2("+79001112233", "Тревога"));
     else
-        dialogue.AskUssd("*100#");
+        dialogue.AskUssd({"*100#"});
 }

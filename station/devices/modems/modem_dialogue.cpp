@@ -1,5 +1,6 @@
 #include "station/devices/modems/modem_dialogue.h"
 
+#include "common/text/format_text.h"
 #include "common/threads/tick_timer.h"
 #include "station/core/codec/sms_pdu.h"
 
@@ -44,6 +45,12 @@ std::optional<QByteArray> UssdService(const QString& code)
     static const QRegularExpression form(QRegularExpression::anchoredPattern(R"(([#*]\d{3})[#*][#*01]*)"));
     const auto match = form.match(code);
     return match.hasMatch() ? std::optional(match.captured(1).toLatin1()) : std::nullopt;
+}
+
+bool IsPhoneNumber(const QString& text)
+{
+    static const QRegularExpression form(QRegularExpression::anchoredPattern(R"(\+?\d+)"));
+    return form.match(text).hasMatch();
 }
 
 quint8 SignalNumber(const QByteArray& digits)
@@ -186,14 +193,37 @@ SmsOutcome ModemDialogue::SendSms(const SmsPdu& pdu)
     return SmsOutcome::Refused;
 }
 
-std::optional<QString> ModemDialogue::AskUssd(const QString& code)
+std::optional<QString> ModemDialogue::AskUssd(const ModemRequest& request)
 {
-    m_link.Log("ask balans, try 1");
-    const auto service = UssdService(code);
+    m_link.Log(FormatText("ask balans, try %u", request.tries + 1));
+    const auto service = UssdService(request.text);
     if (!BecomeReady() || !service)
         return std::nullopt;
     const auto answer = Exchange({"AT+CUSD=1,\"" + *service + "*1#\",15\r\n",
                                   {kOk, R"re(\+CUSD: (\d+),"([0-9a-fA-F]+)",(\d+))re"},
                                   kNetworkTimeout});
     return answer ? std::optional(Ucs2HexToCyrText(answer.Group(1, 1))) : std::nullopt;
+}
+
+CallOutcome ModemDialogue::Ring(const ModemRequest& request)
+{
+    m_link.Log(FormatText("calling, try %u", request.tries + 1));
+    if (!HangUp())
+        return GiveUpCall();
+    if (!IsPhoneNumber(request.text)) {
+        m_link.Log("----Bad call number '" + request.text + "'");
+        return CallOutcome::BadNumber;
+    }
+    if (!Exchange({"ATD " + request.text.toLatin1() + ";\r\n", {kOk}, kNetworkTimeout}))
+        return GiveUpCall();
+    if (!HangUp())
+        m_link.Log("cant hang up the call (1)");
+    return CallOutcome::Dialled;
+}
+
+CallOutcome ModemDialogue::GiveUpCall()
+{
+    m_link.Log("cant call (1)");
+    HangUp();
+    return CallOutcome::Failed;
 }

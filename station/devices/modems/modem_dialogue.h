@@ -14,6 +14,14 @@ enum class SmsOutcome {
     Failed,   ///< The network refused it, or it may have gone out unconfirmed.
 };
 
+enum class CallOutcome { Dialled, BadNumber, Failed };
+
+/// A USSD request or a call.
+struct ModemRequest {
+    QString text;      ///< The code or the number.
+    quint32 tries = 0; ///< The attempts made so far, for the log.
+};
+
 /// The AT conversations of the station. Each blocks the calling thread until it is over or `quit` is set.
 class ModemDialogue {
 public:
@@ -28,7 +36,9 @@ public:
 
     SmsOutcome SendSms(const SmsPdu& pdu);
     /// The operator's answer to a balance code such as "*100#".
-    std::optional<QString> AskUssd(const QString& code);
+    std::optional<QString> AskUssd(const ModemRequest& request);
+    /// Dials the number and hangs up again.
+    CallOutcome Ring(const ModemRequest& request);
 
     void Pause(std::chrono::milliseconds time);
 
@@ -43,6 +53,7 @@ private:
     bool BecomeReady();
     bool LogRegistration();
     bool EnterPduMode();
+    CallOutcome GiveUpCall();
 
     s_ModemLinkState& m_link;
     const std::atomic<bool>& m_quit;

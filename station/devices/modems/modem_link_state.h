@@ -41,6 +41,8 @@ struct s_ModemLinkState {
     s_MutexedCString lastError;
     s_MutexedCString journalError;       ///< The same text, taken (`Exchange({})`) for the journal.
     std::atomic<bool> errorFlag = false; ///< Only a sent SMS clears it.
+    /// Ends the hour that must pass between two errors in the journal.
+    std::atomic<bool> journalErrorNow = false;
     s_TimedLogLines log;
 
     ChangeNotifier portChanges;      ///< Wakes the port thread.

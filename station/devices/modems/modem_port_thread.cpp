@@ -103,11 +103,22 @@ void CModemRawWork_Thread::FollowConfiguredPort()
         ClosePort();
         m_link.currentPort.Set({});
     }
-    if (m_port->IsOpen() || !platform::SerialPortExists(NormalizedPortName(configured)))
+    if (m_port->IsOpen() || configured.isEmpty() || !LookForPort(configured))
         return;
     if (m_attemptLogTimer.RestartIfExpired())
         m_link.Log("com_A==" + configured);
     OpenPort(configured);
+}
+
+bool CModemRawWork_Thread::LookForPort(const QString& name)
+{
+    const auto start = platform::MonotonicNow();
+    const bool exists = platform::SerialPortExists(NormalizedPortName(name));
+    if (m_lookLogTimer.RestartIfExpired()) {
+        m_link.Log(FormatText(" ***  %u мс *** == EnumModemsCOMPorts_inThisThread",
+                              (platform::MonotonicNow() - start).count()));
+    }
+    return exists;
 }
 
 bool CModemRawWork_Thread::OpenPort(const QString& name)
@@ -116,7 +127,7 @@ bool CModemRawWork_Thread::OpenPort(const QString& name)
     // What was meant for another port, or for this one before it went away, must not be sent now.
     m_link.toModem.Clear();
     m_link.fromModem.Clear();
-    if (!m_port->Open({name, kBaudRate}))
+    if (!m_port->Open({.name = name, .baudRate = kBaudRate, .borrowed = m_mode == e_thr_mode_search}))
         return false;
     m_link.portOpened = true;
     m_link.Log("port opened: " + name);

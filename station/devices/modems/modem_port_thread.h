@@ -28,6 +28,7 @@ private:
     void CreatePort();
     void Tend();
     void FollowConfiguredPort();
+    bool LookForPort(const QString& name);
     bool OpenPort(const QString& name);
     void ClosePort();
     void Send();
@@ -38,5 +39,6 @@ private:
     CSerialPort* m_port = nullptr;
     platform::Timer* m_retryTimer = nullptr;
     e_thr_mode m_mode = e_thr_mode_usual;
+    s_TickTimer m_lookLogTimer = s_TickTimer::Expired(std::chrono::seconds(5));
     s_TickTimer m_attemptLogTimer = s_TickTimer::Expired(std::chrono::seconds(5));
 };

@@ -27,6 +27,7 @@ CModemTextExchange_Thread::CModemTextExchange_Thread(s_ModemLinkState& link, CMo
     const auto wake = [&link] { link.exchangeWakeup.Wake(); };
     m_sms.SetOnRequest(wake);
     m_ussdCodes.SetOnPush(wake);
+    m_calls.SetOnPush(wake);
     m_searches.SetOnPush(wake);
 }
 
@@ -57,9 +58,14 @@ void CModemTextExchange_Thread::Stop()
         search.set_value({});
 }
 
-void CModemTextExchange_Thread::PushUssd(const QString& code)
+void CModemTextExchange_Thread::PushUssd(const QString& code, quint32 tries)
 {
-    m_ussdCodes.Push(code, WhenFull::Refuse);
+    m_ussdCodes.Push({code, tries}, WhenFull::Refuse);
+}
+
+void CModemTextExchange_Thread::PushCall(const QString& number, quint32 tries)
+{
+    m_calls.Push({number, tries}, WhenFull::Refuse);
 }
 
 std::future<std::vector<FoundModem>> CModemTextExchange_Thread::RequestSearch()
@@ -93,6 +99,7 @@ void CModemTextExchange_Thread::RunCycle()
 
     bool contact = PollSignal();
     contact |= ServeUssd();
+    contact |= ServeCall();
     contact |= ServeSms();
     if (contact || ProbeBeforeLoss())
         NoteContact();
@@ -101,7 +108,7 @@ void CModemTextExchange_Thread::RunCycle()
 std::chrono::milliseconds CModemTextExchange_Thread::TimeToNextCycle() const
 {
     // The wake-up of a request may have been used up by an exchange.
-    if (!m_searches.IsEmpty() || !m_ussdCodes.IsEmpty())
+    if (!m_searches.IsEmpty() || !m_ussdCodes.IsEmpty() || !m_calls.IsEmpty())
         return 0ms;
     const auto untilProbe = std::max(kAlmostLost + 1ms - m_alive.GetElapsed(), m_probePacing.TimeToExpiry());
     auto wait = std::min({m_signalPoll.TimeToExpiry(), m_signalValidity.TimeToExpiry(), untilProbe});
@@ -135,6 +142,17 @@ bool CModemTextExchange_Thread::ServeUssd()
     if (answer)
         m_link.ussdAnswer.Set(*answer);
     return answer.has_value();
+}
+
+bool CModemTextExchange_Thread::ServeCall()
+{
+    const auto call = m_calls.TakeOldest();
+    if (!call)
+        return false;
+    const CallOutcome outcome = m_dialogue.Ring(*call);
+    if (outcome == CallOutcome::Failed && call->tries == kSpareTry)
+        PushCall(call->text);
+    return outcome == CallOutcome::Dialled;
 }
 
 bool CModemTextExchange_Thread::ServeSms()

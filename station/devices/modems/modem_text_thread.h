@@ -26,10 +26,13 @@ struct ModemOptions {
     int timeoutScale = 1;
 };
 
-/// Talks to the modem: sends SMS and USSD requests, polls the signal, searches ports for modems and notices
-/// when the modem goes and comes back.
+/// Talks to the modem: sends SMS and USSD requests, rings numbers, polls the signal, searches ports for modems and
+/// notices when the modem goes and comes back.
 class CModemTextExchange_Thread {
 public:
+    /// As the `tries` of a call: if it fails, it is queued once more.
+    static constexpr quint32 kSpareTry = std::numeric_limits<quint32>::max();
+
     CModemTextExchange_Thread(s_ModemLinkState& link, CModemRawWork_Thread& port, ModemOptions options);
     ~CModemTextExchange_Thread() { Stop(); }
 
@@ -40,7 +43,8 @@ public:
 
     ModemSmsQueues& Sms() { return m_sms; }
     /// The answer appears in the link state.
-    void PushUssd(const QString& code);
+    void PushUssd(const QString& code, quint32 tries = 0);
+    void PushCall(const QString& number, quint32 tries = 0);
     /// The search starts once the exchange under way has ended.
     std::future<std::vector<FoundModem>> RequestSearch();
 
@@ -60,6 +64,7 @@ private:
     // Each of these tells whether the modem has answered.
     bool PollSignal();
     bool ServeUssd();
+    bool ServeCall();
     bool ServeSms();
     bool ProbeBeforeLoss();
 
@@ -77,7 +82,8 @@ private:
     ModemDialogue m_dialogue;
 
     ModemSmsQueues m_sms;
-    s_LockedQueue<QString> m_ussdCodes{ModemSmsQueues::kMaxWaiting};
+    s_LockedQueue<ModemRequest> m_ussdCodes{ModemSmsQueues::kMaxWaiting};
+    s_LockedQueue<ModemRequest> m_calls{ModemSmsQueues::kMaxWaiting};
     s_LockedQueue<SearchRequest> m_searches{ModemSmsQueues::kMaxWaiting};
 
     std::atomic<bool> m_modemLost = false;

@@ -99,6 +99,8 @@ void ModemWatch::Report(SystemEventCode code)
 
 void ModemWatch::ReportError()
 {
+    if (m_modem.Link().journalErrorNow.exchange(false))
+        m_errorPause.ForceExpired();
     if (!m_errorPause.IsExpired())
         return;
     const QString error = m_modem.Link().journalError.Exchange({});

@@ -4,6 +4,7 @@
 #include "tests/support/wait_for.h"
 
 #include <gmock/gmock.h>
+#include <termios.h>
 
 using testing::ElementsAre;
 
@@ -130,6 +131,9 @@ TEST_F(Modem, LossAndReturnAreOneEventEachAndTheWaitingSmsGoesOut)
     ASSERT_TRUE(WaitFor([&] { return clock.Monotonic() - start > 45s; }));
     EXPECT_TRUE(modem->Exchange().IsModemLost());
     EXPECT_FALSE(modem->Exchange().TakeDisappeared());
+    const int looks = Logged("EnumModemsCOMPorts_inThisThread");
+    EXPECT_GT(looks, 1);
+    EXPECT_LE(looks, (clock.Monotonic() - start) / 5s + 2);
 
     device.Plug();
     EXPECT_THAT(AwaitResults(1), ElementsAre("1 OK"));
@@ -163,6 +167,9 @@ TEST_F(Modem, ALongSearchFindsTheModemsSparesThePanelAndRaisesNoLoss)
                                                    FoundModem{device.PortName(), FakeModem::kImei}));
     EXPECT_GT(clock.Monotonic() - start, 20s);
     EXPECT_EQ(panel.ReadAvailable(), "");
+    termios mode{};
+    ASSERT_EQ(::tcgetattr(silent.Descriptor(), &mode), 0);
+    EXPECT_NE(::cfgetospeed(&mode), speed_t{B57600}) << "a port that is not ours gets its own rate back";
 
     Queue(1);
     EXPECT_THAT(AwaitResults(1), ElementsAre("1 OK"));
@@ -178,6 +185,27 @@ TEST_F(Modem, OnlyCheckedCodesReachACommand)
     EXPECT_EQ(modem->AskBalance("*102#"), "Баланс: 100");
     EXPECT_EQ(device.received.count("AT+CUSD"), 1);
     EXPECT_TRUE(device.received.contains("AT+CUSD=1,\"*102*1#\",15\r\n\r"));
+}
+
+TEST_F(Modem, ACallIsDialledOnlyToANumberAndAlwaysHungUp)
+{
+    device.script["ATD 112;"] = {"+CME ERROR: 30", "+CME ERROR: 30"};
+    device.script["ATD 113;"] = {"NO CARRIER"};
+    Start();
+    CModemTextExchange_Thread& exchange = modem->Exchange();
+    for (const auto* number : {"8 000 111", "1;\rATD 2", "1\n", ""})
+        exchange.PushCall(number, CModemTextExchange_Thread::kSpareTry);
+    exchange.PushCall("+70001112233");
+    exchange.PushCall("113", 4);
+    exchange.PushCall("112", CModemTextExchange_Thread::kSpareTry);
+    ASSERT_TRUE(WaitFor([&] { return Logged("cant call (1)") == 3 && device.commands.count("ATH") >= 12; }, 60s));
+
+    EXPECT_THAT(QString(device.commands.join('|')).split('|').filter("ATD"),
+                ElementsAre("ATD +70001112233;", "ATD 113;", "ATD 112;", "ATD 112;"));
+    EXPECT_TRUE(device.received.contains("ATD +70001112233;\r\n\rAT+CPAS\r\rATH\r\n\r"));
+    EXPECT_EQ(Logged("----Bad call number '"), 4);
+    EXPECT_EQ(Logged("calling, try 5"), 1);
+    EXPECT_EQ(modem->Link().lastError.Get(), "+CME ERROR: 30");
 }
 
 TEST_F(Modem, AFloodDoesNoHarmAndQuittingDoesNotWaitForTheAnswer)

@@ -144,6 +144,13 @@ TEST_F(Supervision, TheModemsLossIsRepeatedAndItsErrorsAreJournaledOnceAnHour)
     clock.Advance(1h);
     Pass(1s);
     EXPECT_EQ(CountLogged(279), 2);
+
+    runtime.Modem().Link().journalErrorNow = true;
+    for (const char* error : {"asked for", "not asked for"}) {
+        runtime.Modem().Link().SetError(error);
+        Pass(2s);
+        EXPECT_EQ(CountLogged(279), 3);
+    }
 }
 
 TEST_F(Supervision, SilentObjectsMissedSchedulesAndTheEndOfIgnoringAreJournaled)
