@@ -161,6 +161,8 @@ private:
 
     void ServeRequests()
     {
+        if (m_port.resetRequest.exchange(false))
+            m_device.Close(Reset::Yes);
         if (m_shared.probeRequest.exchange(false) && m_device.IsOpen())
             m_shared.SendPacket({});
         if (m_shared.reopenRequest.exchange(false))

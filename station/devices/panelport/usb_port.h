@@ -41,6 +41,8 @@ public:
 
     /// The accepted messages, CRC included. The oldest gives way.
     s_LockedQueue<QByteArray> messages{1024};
+    /// Has the line-code flavour reset the panel and open it anew. Without a panel the request is dropped.
+    std::atomic<bool> resetRequest = false;
     s_LockedQueue<RawRequest> rawOutput{1024};
     s_lockedbytequeue rawInput{2 * 1024 * 1024}; ///< Holds the largest map with its trailer.
     std::atomic<bool> rawDeviceOpen = false;

@@ -199,6 +199,22 @@ TEST_F(PanelPort, UsbDeliversAcceptedFramesOnlyAndSurvivesUnplugging)
     EXPECT_TRUE(WaitFor([&] { return usb.rawDeviceOpen && !shared.openResult; }));
 }
 
+TEST_F(PanelPort, AUsbPanelIsResetOnRequestAndServedAgain)
+{
+    UsbPanelLine panel;
+    shared.Configure({e_comport_libusbwin32_});
+    usb.resetRequest = true;
+    usb.Start();
+    ASSERT_TRUE(WaitFor([&] { return panel.IsOpened(); }));
+    EXPECT_FALSE(panel.WasReset()) << "the request was older than the connection";
+
+    usb.resetRequest = true;
+    ASSERT_TRUE(WaitFor([&] { return panel.TimesOpened() == 2; }));
+    EXPECT_TRUE(panel.WasReset());
+    panel.Write(PanelFrameWithCrc("fire"));
+    EXPECT_EQ(Await(panel, 1), "\x05");
+}
+
 TEST_F(PanelPort, AUsbPanelThatCannotBeClaimedIsNotUsed)
 {
     UsbPanelLine panel;

@@ -2,6 +2,8 @@
 
 #include "platform/storage/installation.h"
 
+#include <QFile>
+
 #include <gtest/gtest.h>
 
 QString UsbStandInLibrary()
@@ -30,6 +32,11 @@ void UsbPanelLine::Unplug()
 {
     m_server.close();
     delete m_station;
+}
+
+bool UsbPanelLine::WasReset() const
+{
+    return QFile::exists(platform::InstallationPath("usb-reset"));
 }
 
 void UsbPanelLine::Write(const QByteArray& bytes)

@@ -20,6 +20,7 @@ public:
     void Unplug();
     bool IsOpened() const { return m_station && m_station->state() == QLocalSocket::ConnectedState; }
     int TimesOpened() const { return m_timesOpened; }
+    bool WasReset() const;
 
     void Write(const QByteArray& bytes);
     /// What has arrived since the last call; never waits.

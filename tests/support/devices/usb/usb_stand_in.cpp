@@ -1,6 +1,6 @@
 // Stands in for libusb 0.1. A panel is "plugged in" while a socket named usb-<product id in hex> listens in the
 // installation folder, and its bulk endpoints are a connection to that socket (UsbPanelLine). A file usb-busy there
-// makes every claim fail.
+// makes every claim fail, and a reset leaves a file usb-reset.
 
 #include <poll.h>
 #include <sys/socket.h>
@@ -11,6 +11,7 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstdlib>
+#include <fstream>
 #include <string>
 
 struct usb_dev_handle {
@@ -129,5 +130,6 @@ int usb_clear_halt(usb_dev_handle*, unsigned)
 
 int usb_reset(usb_dev_handle*)
 {
+    const std::ofstream mark(InInstallation("usb-reset"));
     return 0;
 }
