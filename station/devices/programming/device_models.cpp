@@ -11,64 +11,69 @@ constexpr quint16 kFactoryMenuPassword = 0;
 constexpr quint8 kFactoryFilters = 0x80;
 constexpr quint8 kFactoryRepeatSeconds = 30;
 
-s_SDT_ParamInfo Flag(const char* name, int address, quint8 mask, const QString& caption)
+PageParameter Flag(quint16 number, const char* name, int address, quint8 mask, const QString& caption)
 {
-    return {name, Type::CheckBox, address, 1, mask, 0, 0, caption};
+    return {{number, name, Type::CheckBox, address, 1, mask}, caption};
 }
 
-s_SDT_ParamInfo Choice(const char* name, int address, quint8 mask, const QString& caption, const QStringList& choices)
+/// The first choice is the clear bit.
+PageParameter Choice(quint16 number, const char* name, int address, quint8 mask, const QString& caption,
+                     const QStringList& choices)
 {
-    return {name, Type::TwoChoices, address, 1, mask, 0, 0, caption, choices};
+    return {{number, name, Type::ChoiceInColumn, address, 1, mask}, caption, choices};
 }
 
-s_SDT_ParamInfo Number(const char* name, int address, int bits, quint64 least, quint64 most, const QString& caption)
+PageParameter Number(quint16 number, const char* name, int address, int bits, quint64 least, quint64 most,
+                     const QString& caption)
 {
-    return {name, Type::Decimal, address, bits, 0, least, most, caption};
+    return {{number, name, Type::Decimal, address, bits, 0, least, most}, caption};
 }
 
-s_SDT_ParamInfo List(const char* name, int address, const QString& caption, const QStringList& choices)
+PageParameter List(quint16 number, const char* name, int address, const QString& caption, const QStringList& choices)
 {
-    return {name, Type::ComboIndex, address, 8, 0, 0, 9, caption, choices};
+    return {{number, name, Type::ComboIndex, address, 8, 0, 0, 9}, caption, choices};
 }
 
-s_SDT_ParamInfo PortSpeed(const char* name, int address, const QString& caption)
+PageParameter PortSpeed(quint16 number, const char* name, int address, const QString& caption)
 {
-    return List(name, address, caption,
+    return List(number, name, address, caption,
                 {"300", "600", "1200", "2400", "4800", "9600", "19200", "38400", "57600", "115200"});
 }
 
 // Both panels keep the same four bytes, at different places: a byte of switches, the repeat timer and the password
 // of the menu.
 
-ParameterGroup MessagesGroup(int switches, const s_SDT_ParamInfo& highestChannel)
+ParameterGroup MessagesGroup(int switches, const PageParameter& highestChannel)
 {
     const QStringList takeOrNot = {"Не принимать", "Принимать"};
     return {"Сообщения",
-            {Choice("periodicFilter", switches, 0x80,
+            {Choice(2, "periodicFilter", switches, 0x80,
                     "Фильтр для приёма периодических сообщений в память, а также на ЖК-индикатор в ПКП", takeOrNot),
-             Choice("modemRegistration", switches, 0x02,
+             Choice(10, "modemRegistration", switches, 0x02,
                     "Сообщение о регистрации GSM-модема в память, а также на ЖК-индикатор в ПКП", takeOrNot),
-             Number("repeatTimer", switches + 1, 8, 21, 180, "Таймер фильтра повторов сообщений (21…180 сек)"),
-             highestChannel, Flag("dropRepeats", switches, 0x10, "Не передавать повторы сообщений в программу станции"),
-             Flag("lowerObjectNumber", switches, 0x08,
+             Number(4, "repeatTimer", switches + 1, 8, 21, 180, "Таймер фильтра повторов сообщений (21…180 сек)"),
+             highestChannel,
+             Flag(7, "dropRepeats", switches, 0x10, "Не передавать повторы сообщений в программу станции"),
+             Flag(8, "lowerObjectNumber", switches, 0x08,
                   "Уменьшить номер объекта на 1, во всех сообщениях с кодировкой 4+2")}};
 }
 
-s_SDT_ParamInfo Protocol(int switches)
+PageParameter Protocol(int switches)
 {
-    return Choice("protocol", switches, 0x04, "Тип протокола", {"Zorvan", "Кобра"});
+    return Choice(9, "protocol", switches, 0x04, "Тип протокола", {"Zorvan", "Кобра"});
 }
 
-s_SDT_ParamInfo ObxSpeed(int switches)
+PageParameter ObxSpeed(int switches)
 {
-    return Choice("obxSpeed", switches, 0x20, "Скорость на линии OBX", {"4800", "19200"});
+    return Choice(500, "obxSpeed", switches, 0x20, "Скорость на линии OBX", {"4800", "19200"});
 }
 
 ParameterGroup PasswordsGroup(int switches, int installerPassword)
 {
-    return {"Пароли",
-            {Number("installerPassword", installerPassword, 24, 100000, 999999, "Пароль установщика (100000...999999)"),
-             Number("menuPassword", switches + 2, 16, 0, 9999, "Пароль доступа к МЕНЮ с клавиатуры ПКП (0…9999)")}};
+    return {
+        "Пароли",
+        {Number(1, "installerPassword", installerPassword, 24, 100000, 999999, "Пароль установщика (100000...999999)"),
+         Number(5, "menuPassword", switches + 2, 16, 0, 9999, "Пароль доступа к МЕНЮ с клавиатуры ПКП (0…9999)")}};
 }
 
 s_fx2_device_model Kyr2000()
@@ -80,10 +85,10 @@ s_fx2_device_model Kyr2000()
             "ПКП Кирел2000",
             map.PadTo(24).Data(),
             {PasswordsGroup(kSwitches, 4),
-             MessagesGroup(kSwitches, Number("highestChannel", 8, 8, 1, 15,
+             MessagesGroup(kSwitches, Number(6, "highestChannel", 8, 8, 1, 15,
                                              "Максимально возможный номер канала для прослушивания (1...15)")),
              {"Связь",
-              {Choice("comSpeed", kSwitches, 0x40, "Скорость COM-порта станции", {"9600", "57600"}),
+              {Choice(3, "comSpeed", kSwitches, 0x40, "Скорость COM-порта станции", {"9600", "57600"}),
                ObxSpeed(kSwitches), Protocol(kSwitches)}}}};
 }
 
@@ -97,38 +102,26 @@ s_fx2_device_model Kyr2000Version8()
             "ПКП Кирел2000, версия 8",
             map.PadTo(128).Data(),
             {PasswordsGroup(kSwitches, 6),
-             MessagesGroup(kSwitches, Number("highestChannel", 36, 8, 0, 255,
+             MessagesGroup(kSwitches, Number(6, "highestChannel", 36, 8, 0, 255,
                                              "Максимально возможный номер канала для прослушивания (0...255)")),
-             {"USB1", {Flag("usb1On", 4, 0x80, "Порт включен"), PortSpeed("usb1Speed", 0, "Скорость порта")}},
-             {"USB2", {Flag("usb2On", 4, 0x40, "Порт включен"), PortSpeed("usb2Speed", 1, "Скорость порта")}},
+             {"USB1", {Flag(310, "usb1On", 4, 0x80, "Порт включен"), PortSpeed(300, "usb1Speed", 0, "Скорость порта")}},
+             {"USB2", {Flag(311, "usb2On", 4, 0x40, "Порт включен"), PortSpeed(301, "usb2Speed", 1, "Скорость порта")}},
              {"Внешний COM-порт",
-              {Flag("comOn", 4, 0x10, "Порт включен"), PortSpeed("comSpeed", 3, "Скорость порта"),
-               Choice("comPeer", 5, 0x01, "Через преобразователь подключен к",
+              {Flag(313, "comOn", 4, 0x10, "Порт включен"), PortSpeed(303, "comSpeed", 3, "Скорость порта"),
+               Choice(201, "comPeer", 5, 0x01, "Через преобразователь подключен к",
                       {"центральному серверу", "компьютеру с программой мониторинга"})}},
              {"Связь",
-              {List("programmingPort", 10, "Выбор порта для программирования", {"USB1", "USB2"}), ObxSpeed(kSwitches),
-               Protocol(kSwitches)}},
+              {List(42, "programmingPort", 10, "Выбор порта для программирования", {"USB1", "USB2"}),
+               ObxSpeed(kSwitches), Protocol(kSwitches)}},
              {"Contact ID",
-              {Choice("contactIdForm", 5, 0x80, "Декодирование",
+              {Choice(10, "contactIdForm", 5, 0x80, "Декодирование",
                       {"Перекодирование в формат \"Кирел\"", "Сообщения остаются в формате \"Contact-ID\""}),
-               Choice("deviceTestCode", 5, 0x40, "Тест прибора",
+               Choice(200, "deviceTestCode", 5, 0x40, "Тест прибора",
                       {"Передавать тест прибора кодом \"Охранный периодический сигнал\"",
                        "Передавать тест прибора кодом \"Тестовый периодический сигнал\""})}}}};
 }
 
 } // namespace
-
-QByteArray s_fx2_device_model::InitialMap(int mapSize) const
-{
-    QByteArray map = defaultMap.leftJustified(mapSize, '\0', true);
-    for (const ParameterGroup& group : groups) {
-        for (const s_SDT_ParamInfo& parameter : group.parameters) {
-            if (parameter.Check(mapSize))
-                parameter.Store(map, parameter.minimum);
-        }
-    }
-    return map;
-}
 
 const s_fx2_device_model* FindDeviceModel(quint16 deviceType)
 {

@@ -2,11 +2,20 @@
 
 #include "station/devices/programming/parameters.h"
 
+#include <QStringList>
+
 #include <vector>
+
+/// A parameter and its texts on the page.
+struct PageParameter {
+    s_SDT_ParamInfo info;
+    QString caption;
+    QStringList choices = {};
+};
 
 struct ParameterGroup {
     QString title;
-    std::vector<s_SDT_ParamInfo> parameters;
+    std::vector<PageParameter> parameters;
 };
 
 /// A kind of control panel that the station can program.
@@ -15,9 +24,6 @@ struct s_fx2_device_model {
     QString name;
     QByteArray defaultMap;
     std::vector<ParameterGroup> groups;
-
-    /// What is shown until the device's own map has been read: the default map with every parameter at its minimum.
-    QByteArray InitialMap(int mapSize) const;
 };
 
 /// Null for an unknown device type.

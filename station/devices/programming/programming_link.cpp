@@ -97,8 +97,10 @@ bool s_fx2_link::GetStatus()
     return m_status.IsUsable() && (!m_heldDevice || IsSameModel(*m_heldDevice, m_status));
 }
 
-bool s_fx2_link::CheckPassword(const QString& text)
+bool s_fx2_link::CheckPassword(const QString& text, bool force)
 {
+    if (!force && m_password != 0 && m_status.IsPasswordAccepted())
+        return true;
     if (text.isEmpty())
         return false;
     m_password = quint32(std::clamp<qint64>(TextToInt64(text.left(kPasswordDigits)), 100000, 999999));

@@ -26,7 +26,8 @@ public:
 
     bool DetectSpeed();
     bool GetStatus();
-    bool CheckPassword(const QString& text);
+    /// Without `force`, a panel that has already accepted a password is not asked again.
+    bool CheckPassword(const QString& text, bool force = true);
     /// The map, only when its CRC and its device type are right.
     std::optional<QByteArray> ReadMap();
     /// The whole write, from a fresh status and password check to the closing request.

@@ -37,7 +37,7 @@ void ProgrammingSession::Connect(const QString& password)
     const int mapSize = int(m_link.Status().GetDataLength());
     m_link.HoldToDevice();
     m_model = FindDeviceModel(m_link.Status().GetId());
-    m_map = m_model ? m_model->InitialMap(mapSize) : QByteArray(mapSize, '\0');
+    m_map = (m_model ? m_model->defaultMap : QByteArray()).leftJustified(mapSize, '\0', true);
 }
 
 void ProgrammingSession::Read(const QString& password)

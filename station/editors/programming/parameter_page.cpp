@@ -10,7 +10,7 @@ namespace FX2 {
 
 namespace {
 
-using Type = s_SDT_ParamInfo::Type;
+using Control = s_SDT_ParamInfo::Control;
 
 constexpr int kCaptionWidth = 330;
 constexpr int kFieldWidth = 110;
@@ -21,82 +21,8 @@ protected:
     void wheelEvent(QWheelEvent* event) override { event->ignore(); }
 };
 
-} // namespace
-
-CUBPage::CUBPage(const s_fx2_device_model& model, int mapSize, QWidget* parent) : QWidget(parent)
+QWidget* MakeChoices(const PageParameter& parameter)
 {
-    setObjectName("parameters");
-    auto* column = new QVBoxLayout(this);
-    QLabel* title = MakeLabel("deviceName", model.name);
-    title->setStyleSheet("font-weight: bold");
-    column->addWidget(title);
-    for (const ParameterGroup& group : model.groups) {
-        auto* form = new QFormLayout;
-        for (const s_SDT_ParamInfo& parameter : group.parameters)
-            AddParameter(*form, parameter, mapSize);
-        column->addWidget(MakeGroup(group.title, form));
-    }
-    column->addStretch();
-    m_errors.removeDuplicates();
-}
-
-void CUBPage::Load(const QByteArray& map)
-{
-    for (const Binding& binding : m_bindings)
-        binding.control.show(binding.parameter->Load(map));
-}
-
-void CUBPage::Store(QByteArray& map)
-{
-    for (const Binding& binding : m_bindings) {
-        if (const auto value = binding.control.value())
-            binding.parameter->Store(map, *value);
-    }
-    Load(map);
-}
-
-CUBPage::Control CUBPage::MakeControl(const s_SDT_ParamInfo& parameter)
-{
-    switch (parameter.type) {
-    case Type::CheckBox: {
-        QCheckBox* check = MakeCheck(parameter.name, parameter.caption);
-        return {check, [check](quint64 value) { check->setChecked(value != 0); },
-                [check] { return check->isChecked(); }};
-    }
-    case Type::Decimal: {
-        QLineEdit* edit = MakeEdit(parameter.name);
-        edit->setFixedWidth(kFieldWidth);
-        return {edit, [edit](quint64 value) { edit->setText(QString::number(value)); },
-                [edit] { return DigitsOf(edit->text()); }};
-    }
-    case Type::ComboIndex: {
-        auto* combo = new PageComboBox;
-        combo->setObjectName(parameter.name);
-        combo->addItems(parameter.choices);
-        combo->setFixedWidth(kFieldWidth);
-        return {combo,
-                [combo](quint64 value) { combo->setCurrentIndex(value < quint64(combo->count()) ? int(value) : -1); },
-                [combo] {
-                    return combo->currentIndex() < 0 ? std::nullopt : std::optional<quint64>(combo->currentIndex());
-                }};
-    }
-    case Type::TwoChoices:
-        break;
-    }
-    return MakeTwoChoices(parameter);
-}
-
-CUBPage::Control CUBPage::MakeTwoChoices(const s_SDT_ParamInfo& parameter)
-{
-    auto* cells = new CChecksStaticVyx;
-    cells->setObjectName(parameter.name);
-    cells->Configure(int(parameter.type), parameter.choices.size() - 1, 0);
-    auto* frame = new QFrame;
-    frame->setFrameShape(QFrame::Box);
-    frame->setLayout(InRow({cells}));
-    frame->layout()->setContentsMargins({});
-    frame->setFixedSize(frame->sizeHint());
-
     QVBoxLayout* choices = InColumn({});
     choices->setSpacing(0);
     for (const QString& choice : parameter.choices) {
@@ -106,29 +32,64 @@ CUBPage::Control CUBPage::MakeTwoChoices(const s_SDT_ParamInfo& parameter)
     }
 
     auto* pair = new QWidget;
-    pair->setLayout(InRow({frame, choices, Stretch{}}));
+    pair->setLayout(InRow({MakeFramedCells(parameter.info.control), choices, Stretch{}}));
     pair->layout()->setContentsMargins({});
-    return {pair, [cells](quint64 value) { cells->SetValue(quint32(value)); }, [cells] { return cells->GetValue(); }};
+    return pair;
 }
 
-void CUBPage::AddParameter(QFormLayout& form, const s_SDT_ParamInfo& parameter, int mapSize)
+QWidget* MakeList(const PageParameter& parameter)
 {
-    const Control control = MakeControl(parameter);
-    if (parameter.type == Type::CheckBox) {
-        form.addRow(control.widget);
-    } else {
-        QLabel* caption = MakeNote(parameter.caption);
-        caption->setFixedWidth(kCaptionWidth);
-        form.setRowWrapPolicy(QFormLayout::WrapLongRows);
-        form.addRow(caption, control.widget);
-    }
+    auto* combo = new PageComboBox;
+    combo->setObjectName(parameter.info.control);
+    combo->addItems(parameter.choices);
+    return combo;
+}
 
-    if (const Status bound = parameter.Check(mapSize)) {
-        m_bindings.push_back({&parameter, control});
-    } else {
-        control.widget->setEnabled(false);
-        m_errors << bound.Reason();
+QWidget* MakeField(const PageParameter& parameter)
+{
+    const Control kind = parameter.info.ControlKind();
+    if (kind == Control::Cells)
+        return MakeChoices(parameter);
+    QWidget* field = kind == Control::Combo ? MakeList(parameter) : MakeEdit(parameter.info.control);
+    field->setFixedWidth(kFieldWidth);
+    return field;
+}
+
+void AddRow(QFormLayout& form, const PageParameter& parameter)
+{
+    if (parameter.info.ControlKind() == Control::CheckBox) {
+        form.addRow(MakeCheck(parameter.info.control, parameter.caption));
+        return;
     }
+    QLabel* caption = MakeNote(parameter.caption);
+    caption->setFixedWidth(kCaptionWidth);
+    form.addRow(caption, MakeField(parameter));
+}
+
+} // namespace
+
+CUBPage::CUBPage(const s_fx2_device_model& model, QByteArray& map, QWidget* parent) : QWidget(parent)
+{
+    setObjectName("parameters");
+    auto* column = new QVBoxLayout(this);
+    QLabel* title = MakeLabel("deviceName", model.name);
+    title->setStyleSheet("font-weight: bold");
+    column->addWidget(title);
+
+    std::vector<s_SDT_ParamInfo> rows;
+    for (const ParameterGroup& group : model.groups) {
+        auto* form = new QFormLayout;
+        form->setRowWrapPolicy(QFormLayout::WrapLongRows);
+        for (const PageParameter& parameter : group.parameters) {
+            AddRow(*form, parameter);
+            rows.push_back(parameter.info);
+        }
+        column->addWidget(MakeGroup(group.title, form));
+    }
+    column->addStretch();
+
+    m_parameters.emplace(rows, s_SDT_table::Pages{{1, this}}, map);
+    m_parameters->Load();
 }
 
 } // namespace FX2

@@ -127,13 +127,13 @@ void CFX2progDialog::OnRead()
 {
     TalkToDevice([this] { m_session.Read(m_password->text()); });
     if (m_page)
-        m_page->Load(m_session.Map());
+        m_page->Parameters().Load();
 }
 
 void CFX2progDialog::OnWrite()
 {
     if (m_page)
-        m_page->Store(m_session.Map());
+        m_page->Parameters().Store();
     std::optional<QString> outcome;
     TalkToDevice([&] { outcome = m_session.Write(m_password->text(), m_programmingPassword); });
     if (outcome)
@@ -159,10 +159,9 @@ void CFX2progDialog::TalkToDevice(const std::function<void()>& steps)
 
 void CFX2progDialog::CreatePage()
 {
-    m_page = new FX2::CUBPage(*m_session.Model(), m_session.Map().size());
-    m_page->Load(m_session.Map());
+    m_page = new FX2::CUBPage(*m_session.Model(), m_session.Map());
     m_pageArea->setWidget(m_page);
-    for (const QString& error : m_page->BindingErrors())
+    for (const QString& error : m_page->Parameters().Errors())
         ShowError(this, "DEBUG\r\nSetDataType:\r\n" + error);
 }
 

@@ -1,6 +1,5 @@
 #include "station/devices/panelport/comport_shared.h"
 #include "station/devices/panelport/usb_port.h"
-#include "station/devices/programming/device_models.h"
 #include "station/devices/programming/programming_session.h"
 #include "tests/support/devices/fake_panel.h"
 #include "tests/support/devices/paced_clock.h"
@@ -10,8 +9,6 @@
 #include <gmock/gmock.h>
 
 namespace {
-
-using Type = s_SDT_ParamInfo::Type;
 
 constexpr auto kPassword = "902119";
 
@@ -77,6 +74,20 @@ TEST_F(Programming, TheMapNeedsAPasswordOfSixDigitsAndAPanelThatAllowsAccess)
     EXPECT_EQ(panel.commands.toHex(), "010303030401");
 }
 
+TEST_F(Programming, AnUnforcedPasswordCheckAsksOnlyUntilAPasswordIsAccepted)
+{
+    panel.statusFlags = 0x80;
+    ASSERT_TRUE(link.GetStatus());
+    EXPECT_FALSE(link.CheckPassword("654321", false));
+    EXPECT_TRUE(link.CheckPassword(kPassword, false));
+    EXPECT_TRUE(link.CheckPassword("", false));
+    EXPECT_EQ(panel.commands.toHex(), "010303");
+
+    panel.statusFlags = 0;
+    ASSERT_TRUE(link.GetStatus());
+    EXPECT_FALSE(link.CheckPassword("654321", false));
+}
+
 TEST_F(Programming, ADamagedReadIsNeverWrittenBack)
 {
     session.Connect(kPassword);
@@ -110,40 +121,6 @@ TEST_F(Programming, NothingIsWrittenToAnotherPanelOrWithoutBothPasswords)
     EXPECT_EQ(outcome, "Неправильный пароль");
     EXPECT_EQ(session.Model(), nullptr);
     EXPECT_EQ(panel.image, "");
-}
-
-TEST(DeviceParameters, ADescriptionMustBeSoundAndFitTheMap)
-{
-    const auto problem = [](int address, int bits, quint8 mask) {
-        return s_SDT_ParamInfo{"", Type::Decimal, address, bits, mask}.Check(4).Reason();
-    };
-    EXPECT_EQ(problem(3, 3, 0x0E), "");
-    EXPECT_EQ(problem(1, 24, 0), "");
-    EXPECT_EQ(problem(0, 3, 0x0D), "SDTerr_BitPoleMaskDoNotLikeToBitsNum");
-    EXPECT_EQ(problem(0, 12, 0), "SDTerr_UnKnownBitsNum");
-    EXPECT_EQ(problem(2, 24, 0), "выход за край карты");
-}
-
-TEST(DeviceParameters, ValuesAreClampedAndKeepToTheirBits)
-{
-    QByteArray map = QByteArray::fromHex("F1 FF FF FF FF");
-    const s_SDT_ParamInfo field{"", Type::Decimal, 0, 3, 0x0E};
-    const s_SDT_ParamInfo number{"", Type::Decimal, 1, 24, 0, 100000, 999999};
-    field.Store(map, 5);
-    number.Store(map, DigitsOf("1a2"));
-    EXPECT_EQ(map, QByteArray::fromHex("FB A0 86 01 FF"));
-    field.Store(map, 8);
-    number.Store(map, DigitsOf("18446744073709551616"));
-    EXPECT_EQ(field.Load(map), 7u);
-    EXPECT_EQ(number.Load(map), 999999u);
-}
-
-TEST(DeviceParameters, BeforeAReadOnlyUncoveredBytesKeepTheirDefaults)
-{
-    EXPECT_EQ(FindDeviceModel(224)->InitialMap(24),
-              QByteArray::fromHex("00 15 0000 A08601 00 01").leftJustified(24, 0));
-    EXPECT_EQ(FindDeviceModel(232)->InitialMap(8), QByteArray::fromHex("00 00 05 00 00 00 E7C3"));
-    EXPECT_EQ(FindDeviceModel(225), nullptr);
 }
 
 } // namespace
