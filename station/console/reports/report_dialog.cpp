@@ -4,6 +4,7 @@
 #include "station/editors/filter/filter_dialog.h"
 #include "station/editors/notifications/send_way_lists.h"
 #include "station/objects/reference_data.h"
+#include "station/widgets/prompts.h"
 
 #include <QKeyEvent>
 #include <QScopedValueRollback>
@@ -180,12 +181,14 @@ void CFlexReportNewDialog::RunReport(ReportKind kind)
         button->setEnabled(false);
     setCursor(Qt::BusyCursor);
     // A copy, because the operator may already set up the next report.
-    FlexReport_Run(kind, ReportSettings(m_settings), m_sources, m_closed.get_token());
+    const Status written = FlexReport_Run(kind, ReportSettings(m_settings), m_sources, m_closed.get_token());
     unsetCursor();
     for (QPushButton* button : m_reportButtons)
         button->setEnabled(true);
     if (focused)
         focused->setFocus();
+    if (!written && !m_closed.stop_requested())
+        ShowWarning(this, "Отчёт не построен: " + written.Reason());
 }
 
 void CFlexReportNewDialog::ContentToControls()

@@ -107,7 +107,7 @@ private:
 
     void Armed()
     {
-        if (IsAmong(m_object.DEVICE_TYPE, kTypesThatResetAsUser32) && m_message.hasUser && m_message.user == kResetUser)
+        if (m_message.hasUser && IsResetUser(m_object.DEVICE_TYPE, m_message.user))
             return ResumeControl(m_target, m_message);
 
         m_object.m_LastLink = m_message.link;
@@ -218,6 +218,11 @@ private:
 void ApplyArmingMessage(ActionTarget& target, const DecodedMessage& message)
 {
     ArmingMessage(target, message).Apply();
+}
+
+bool IsResetUser(quint16 deviceType, quint8 user)
+{
+    return user == kResetUser && IsAmong(deviceType, kTypesThatResetAsUser32);
 }
 
 void ResumeControl(ActionTarget& target, const DecodedMessage& message)

@@ -6,6 +6,8 @@
 #include "station/events/actions/notices/fire_monitoring.h"
 #include "station/events/decoder/decoded_message.h"
 #include "station/events/event_context.h"
+#include "station/events/journal/journal_element.h"
+#include "station/objects/event_codes.h"
 #include "station/objects/reference_data.h"
 
 #include <span>
@@ -39,6 +41,12 @@ constexpr Action kContactIdActions[] = {None,         Fault,          Arm,      
 Action ActionOf(std::span<const Action> numbering, std::size_t number)
 {
     return number < numbering.size() ? numbering[number] : None;
+}
+
+/// A Contact ID message has its partition in the high byte.
+quint8 ZoneByte(quint16 dataWord)
+{
+    return dataWord & 0xFF;
 }
 
 /// The zones that a message is about.
@@ -188,10 +196,23 @@ void ApplyContactIdMessage(ActionTarget& target, const DecodedMessage& message)
     outcome.bAlarmSound = entry->soundOn;
     outcome.colorIndex = entry->colorIndex;
     const Action action = ActionOf(kContactIdActions, entry->action);
-    const quint8 zone = outcome.ZoneOrUser & 0xFF;
+    const quint8 zone = ZoneByte(outcome.ZoneOrUser);
     Perform(target, message, action, {ExistingZoneBit(object, zone), zone == 0 || zone > kMaskZoneCount}, true);
     if (action == Disarm)
         target.CheckScheduleAfresh();
     if (action == Fire)
         target.MarkForFireService(kFireMarkWarning);
+}
+
+bool TableArmsOrDisarms(const ReferenceData& data, const CObjectCondition& object, const CJournalElement& row)
+{
+    Action action = None;
+    if (row.code == kMessCode4p2 && object.DEVICE_TYPE == kDeviceType4p2) {
+        if (const auto entry = object.F_4P2.find(ZoneByte(row.dataWord)); entry != object.F_4P2.end())
+            action = ActionOf(k4p2Actions, entry->second.action);
+    } else if (row.code == kMessContactId && IsContactIdDeviceType(object.DEVICE_TYPE)) {
+        if (const auto entry = data.m_EventCodes.FindEntry(object.DEVICE_TYPE, s_CidCode::FromValue(row.contactId)))
+            action = ActionOf(kContactIdActions, entry->action);
+    }
+    return action == Arm || action == Disarm;
 }

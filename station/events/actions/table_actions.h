@@ -1,6 +1,9 @@
 #pragma once
 
+class CObjectCondition;
+class ReferenceData;
 struct ActionTarget;
+struct CJournalElement;
 struct DecodedMessage;
 
 // The messages whose meaning operators define in a table. One that its table lacks is journaled quietly.
@@ -9,3 +12,6 @@ struct DecodedMessage;
 void Apply4p2Message(ActionTarget& target, const DecodedMessage& message);
 /// By the signal dictionary of the object's device type.
 void ApplyContactIdMessage(ActionTarget& target, const DecodedMessage& message);
+
+/// Whether the row is a message of either table that, as the table stands now, is an arming or a disarming.
+bool TableArmsOrDisarms(const ReferenceData& data, const CObjectCondition& object, const CJournalElement& row);

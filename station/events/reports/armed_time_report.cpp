@@ -1,11 +1,18 @@
 #include "common/text/format_text.h"
+#include "station/events/actions/arming_actions.h"
+#include "station/events/actions/table_actions.h"
 #include "station/events/reports/report_bodies.h"
 #include "station/events/reports/report_reader.h"
 #include "station/events/reports/report_writer.h"
+#include "station/objects/event_codes.h"
+#include "station/objects/reference_data.h"
 
 namespace {
 
 using Elements = std::vector<CJournalElement>;
+
+constexpr auto kFromBeginText = "   под охраной от начала периода,\r\n   ";
+constexpr auto kToEndText = "под охраной до конца периода\r\n   ";
 
 /// One stretch of time under protection.
 struct s_ArmedTimeRow {
@@ -65,21 +72,42 @@ void AddIntervals(std::vector<s_ArmedTimeRow>& spans, const Elements& elements)
     }
 }
 
-std::vector<s_ArmedTimeRow> ArmedSpans(const ObjectHistory& history, const s_RepPeriod& period)
+/// A row shows the state after its message. Before an arming or a disarming it was the opposite.
+bool WasArmedBefore(const CJournalElement& row, const ReferenceData& data)
 {
+    const CObjectCondition* object = data.m_Objects.m_a_ConditionsNP_GetRawPtr(row.address);
+    switch (row.code) {
+    case kMessArmed:
+        return object && IsResetUser(object->DEVICE_TYPE, row.user) && row.wasArmed;
+    case kOperArmed:
+        return false;
+    case kMessDisarmed:
+    case kOperDisarmed:
+        return true;
+    default:
+        return object && TableArmsOrDisarms(data, *object, row) ? !row.wasArmed : row.wasArmed;
+    }
+}
+
+std::vector<s_ArmedTimeRow> ArmedSpans(const ObjectHistory& history, const s_RepPeriod& period,
+                                       const ReferenceData& data)
+{
+    const bool armedAtBegin =
+        history.before ? history.before->wasArmed : WasArmedBefore(history.inPeriod.front(), data);
+    std::vector<s_ArmedTimeRow> spans;
+    if (history.inPeriod.empty()) {
+        if (armedAtBegin && period.m_dtEnd > period.m_dtBegin)
+            spans.push_back({SecondsBetween(period.m_dtBegin, period.m_dtEnd), QString(kFromBeginText) + kToEndText});
+        return spans;
+    }
+
     const CJournalElement& first = history.inPeriod.front();
     const CJournalElement& last = history.inPeriod.back();
-    // A row shows the state after its message, so the first one can only hint at what came before it.
-    const bool armedAtBegin = history.before ? history.before->wasArmed : first.wasArmed;
-
-    std::vector<s_ArmedTimeRow> spans;
     if (armedAtBegin && first.time > period.m_dtBegin)
-        spans.push_back({SecondsBetween(period.m_dtBegin, first.time), "   под охраной от начала периода,\r\n   "});
+        spans.push_back({SecondsBetween(period.m_dtBegin, first.time), kFromBeginText});
     AddIntervals(spans, history.inPeriod);
-    if (last.wasArmed && period.m_dtEnd > last.time) {
-        spans.push_back(
-            {SecondsBetween(last.time, period.m_dtEnd), "   ------\r\n   под охраной до конца периода\r\n   "});
-    }
+    if (last.wasArmed && period.m_dtEnd > last.time)
+        spans.push_back({SecondsBetween(last.time, period.m_dtEnd), QString("   ------\r\n   ") + kToEndText});
     return spans;
 }
 
@@ -97,10 +125,10 @@ Status FlexReport_WriteArmedTime(s_FlexReportWriter& writer, const ReportSetting
         return Failure{"время охраны считается для одного объекта"};
     const s_RepPeriod& period = settings.m_Period;
     const ObjectHistory history = Collect(reader, address, period);
-    if (history.inPeriod.empty())
+    if (history.inPeriod.empty() && !history.before)
         return Failure{"в журнале нет сообщений объекта " + ObjAddrFormat(address, false)};
 
-    const std::vector<s_ArmedTimeRow> spans = ArmedSpans(history, period);
+    const std::vector<s_ArmedTimeRow> spans = ArmedSpans(history, period, reader.Sources().data);
     s_ArmedTimeRow total{0, "ОБЩЕЕ "};
     for (const s_ArmedTimeRow& span : spans)
         total.seconds += span.seconds;

@@ -11,7 +11,7 @@ class s_FlexReportWriter;
 void FlexReport_WriteJournal(s_FlexReportWriter& writer, ReportKind kind, const ReportSettings& settings,
                              ReportReader& reader);
 
-/// Fails unless the settings name one object and the journal has rows of it in the period.
+/// Fails unless the settings name one object and the journal has rows of it in the period or before.
 Status FlexReport_WriteArmedTime(s_FlexReportWriter& writer, const ReportSettings& settings, ReportReader& reader);
 
 Status FlexReport_WriteSmsRows(s_FlexReportWriter& writer, const ReportSettings& settings, ReportReader& reader);

@@ -77,11 +77,12 @@ Result<QString> FlexReport_Write(ReportKind kind, const ReportSettings& settings
     return ReportsFolder();
 }
 
-void FlexReport_Run(ReportKind kind, const ReportSettings& settings, const ReportSources& sources,
-                    const std::stop_token& stop)
+Status FlexReport_Run(ReportKind kind, const ReportSettings& settings, const ReportSources& sources,
+                      const std::stop_token& stop)
 {
     const Result<QString> path = FlexReport_Write(kind, settings, sources, stop);
     const Status shown = path ? platform::OpenWithDefaultProgram(*path) : Failure{path.Reason()};
     if (!shown)
         LogFailure(shown.Reason());
+    return path ? Status{} : shown;
 }

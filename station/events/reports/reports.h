@@ -22,6 +22,6 @@ struct ReportSources {
 Result<QString> FlexReport_Write(ReportKind kind, const ReportSettings& settings, const ReportSources& sources,
                                  const std::stop_token& stop = {});
 
-/// Writes the report and opens it in the desktop's program for it. A failure is only logged.
-void FlexReport_Run(ReportKind kind, const ReportSettings& settings, const ReportSources& sources,
-                    const std::stop_token& stop);
+/// Writes the report and opens it in the desktop's program for it. Fails when the report could not be written.
+Status FlexReport_Run(ReportKind kind, const ReportSettings& settings, const ReportSources& sources,
+                      const std::stop_token& stop);

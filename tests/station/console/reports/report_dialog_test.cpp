@@ -87,6 +87,14 @@ TEST_F(ReportDialog, ReportsTheTypedObjectsAndKeepsItsSettings)
     });
 }
 
+TEST_F(ReportDialog, SaysWhyThereIsNoReport)
+{
+    Open([this](QWidget& dialog) {
+        script.Message("в журнале нет сообщений объекта");
+        Click(dialog, "armedTimeReport");
+    });
+}
+
 TEST_F(ReportDialog, CanBeClosedUnderAReportWhichThenLeavesNoFile)
 {
     Open([](QWidget& dialog) {

@@ -264,10 +264,45 @@ TEST_F(Reports, AddUpTheArmedTimeFromTheStateBeforeThePeriod)
     };
     EXPECT_EQ(totalHours({true, March(2, 13), March(3, 5)}), "9.00") << "disarmed until the first row";
     EXPECT_EQ(totalHours({true, March(1, 18), March(2, 10)}), "15.00") << "no earlier row: the first one decides";
+    EXPECT_EQ(totalHours({true, March(3, 4), March(3, 8)}), "4.00") << "armed throughout";
+    EXPECT_EQ(totalHours({true, March(3, 9), March(3, 21)}), "0.00") << "disarmed throughout";
     EXPECT_EQ(totalHours({false, March(2, 0), March(2, 1)}), "34.50") << "the whole journal";
 
     settings.m_ObjNumbers.SetText("12-13");
     EXPECT_FALSE(FlexReport_Write(ReportKind::ArmedTime, settings, {state, data, rows}));
+}
+
+TEST_F(Reports, TellTheStateBeforeAnObjectsFirstRowFromItsMessage)
+{
+    constexpr quint16 kContactIdType = 100;
+    data.m_EventCodes.Put({.key = {401}, .action = 2}, kContactIdType, true);
+    data.m_EventCodes.Put({.key = {402}, .action = 3}, kContactIdType, true);
+    shop.F_4P2[0x41].action = 2;
+    const struct {
+        quint16 deviceType;
+        CJournalElement at20;
+        const char* hours;
+    } cases[] = {
+        {10, {.code = kMessArmed, .wasArmed = true}, "4.00"},
+        {10, {.code = kOperArmed, .wasArmed = true}, "4.00"},
+        {kContactIdType, {.code = kMessContactId, .contactId = 401, .wasArmed = true}, "4.00"},
+        {kDeviceType4p2, {.code = kMessCode4p2, .dataWord = 0x41, .wasArmed = true}, "4.00"},
+        {10, {.code = kMessDisarmed}, "20.00"},
+        {kContactIdType, {.code = kMessContactId, .contactId = 402}, "20.00"},
+        {10, {.code = kMessZoneAlarm, .wasArmed = true}, "24.00"},
+        {5, {.code = kMessArmed, .user = 32, .wasArmed = true}, "24.00"},
+        {10, {.code = kMessMainsLost}, "0.00"},
+    };
+    settings.m_Period = {true, March(2, 0), March(3, 0)};
+    for (const auto& test : cases) {
+        shop.DEVICE_TYPE = test.deviceType;
+        CJournalElement row = test.at20;
+        row.time = March(2, 20);
+        row.address = kShop;
+        rows.Clear();
+        Add(row);
+        EXPECT_EQ(Write(ReportKind::ArmedTime).section('(', 1).section(' ', 0, 0), test.hours) << &test - cases;
+    }
 }
 
 TEST_F(Reports, ListAndCountSmsInLocalTime)
