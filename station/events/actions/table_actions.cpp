@@ -79,7 +79,8 @@ void RaiseAlarm(ActionTarget& target, const Zones& zones)
 {
     CObjectCondition& object = target.object;
     const quint32 bits = zones.bits & ~object.ZONE_SHUTDOWN_MASK;
-    const bool isEntry = (bits & object.ZONE_ENTER_MASK) || ObjCond_IsZoneInSet256(object, target.outcome.ZoneOrUser);
+    const bool isEntry =
+        (bits & object.ZONE_ENTER_MASK) || ObjCond_IsZoneInSet256(object, ZoneByte(target.outcome.ZoneOrUser));
 
     target.outcome.bZoneEvent = true;
     if (bits == 0 && !zones.alarmsWithoutBit)

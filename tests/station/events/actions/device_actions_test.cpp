@@ -252,7 +252,10 @@ TEST_F(DeviceActions, TheDictionaryGivesMeaningToContactIdSignals)
     for (quint16 action = 1; action <= 12; ++action)
         data.m_EventCodes.Put({.key = {action}, .action = action, .needQuit = true, .soundOn = true}, kType, true);
     const Arrange zone16Off = [](CObjectCondition& object) { object.ZONE_SHUTDOWN_MASK = 0x8000; };
+    const Arrange entryZone20 = [](CObjectCondition& object) { object.ENTERZONEZ17MORE.set(19); };
     Check(OfType(kType), {
+                             {entryZone20, {ContactId(4, 20)}, "delay bottom noquit"},
+                             {entryZone20, {ContactId(4, 21)}, "bottom"},
                              {{}, {ContactId(4, 16)}, "A=8000 bottom"},
                              {zone16Off, {ContactId(4, 16)}, "bottom noquit silent"},
                              {{}, {ContactId(4, 0), ContactId(4, 17)}, "bottom"},
