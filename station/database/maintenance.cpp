@@ -65,6 +65,11 @@ std::map<s_ObjAddr, int> OldLampPositions(Database& db)
 
 } // namespace
 
+TimeKey NextChangeTimeOfTable(Database& db, const QString& table)
+{
+    return std::max(GetUtcNowTimeKey(), db.QueryInt("select max(LASTCHANGETIME_UTC) from " + table) + 1);
+}
+
 Status DB_InitTables_TouchAll(Database& db, Progress* progress)
 {
     // The last tables are tiny, so the bar is full after this many.
@@ -75,10 +80,9 @@ Status DB_InitTables_TouchAll(Database& db, Progress* progress)
         progress->SetPercent(0);
     }
     return TryTransaction(db, [&] {
-        const TimeKey now = GetUtcNowTimeKey();
         int done = 0;
         for (const char* table : kChangeTrackedTables) {
-            db.Execute(QString("update %1 set LASTCHANGETIME_UTC=?").arg(table), {now});
+            db.Execute(QString("update %1 set LASTCHANGETIME_UTC=?").arg(table), {NextChangeTimeOfTable(db, table)});
             if (progress)
                 progress->SetPercent(std::min(100, ++done * 100 / kTablesOnBar));
         }
@@ -124,13 +128,14 @@ void Objects_EnsureStationPanelObject(Database& db)
 {
     const auto [number, partition] = kControlPanelAddr;
     Transaction transaction(db);
+    const TimeKey changeTime = NextChangeTimeOfTable(db, "OBJECTS");
     if (!db.QueryRow("select 1 from OBJECTS where NOMER=? and RAZDEL=? and DELETED_MARK=0", {number, partition})) {
         DeleteObjectRows(db, kControlPanelAddr);
         db.Execute("insert into OBJECTS (NOMER, RAZDEL) values (?,?)", {number, partition});
     }
     db.Execute("update OBJECTS set NAME='ПКП', DESCRIBE_='ПКП', OBJECT_TYPE=?, DEVICE_TYPE=?, WORKSTATION=1, "
                "IS_NOT_IGNORED=1, IS_DOLZHNIK=0, DELETED_MARK=0, LASTCHANGETIME_UTC=? where NOMER=? and RAZDEL=?",
-               {kPanelObjectType, kPanelDeviceType, GetUtcNowTimeKey(), number, partition});
+               {kPanelObjectType, kPanelDeviceType, changeTime, number, partition});
     transaction.Commit();
 }
 

@@ -9,6 +9,10 @@
 class Progress;
 struct s_FireMonConnSetts;
 
+/// A change time that every workstation will take for new, whatever their clocks say: now, unless a row of the table
+/// has that time or a later one. Throws DatabaseError.
+TimeKey NextChangeTimeOfTable(Database& db, const QString& table);
+
 // Each of these is all-or-nothing, and may be called inside the caller's transaction.
 
 /// Gives every row of the reference tables a new change time, so that all workstations reload them.

@@ -47,13 +47,13 @@ Result<Json::Value> ReadExportFile(const QString& path)
                                            : "Не удалось разобрать json из файла (1)\r\n\r\n" + root.Reason()};
 }
 
-ImportFlag WriteDocument(Database& db, const ReferenceData& data, const ObjectDocument& document)
+ImportFlag WriteDocument(Database& db, const ReferenceData& data, const ObjectDocument& document, TimeKey changeTime)
 {
     // An object that is being supervised keeps its intervals.
     const s_ObjTimers* timers = data.m_Objects.m_a_ObjTimers_GetRawPtr(document.address);
     try {
         WriteObjectToBase(db, document.address, document.object, timers ? timers->Intervals() : document.intervals,
-                          data.m_db_changes_list[WatchedTable::Objects].NextChangeTime());
+                          changeTime);
         return ImportFlag::Written;
     } catch (const DatabaseError& error) {
         if (error.IsConnectionLost())
@@ -70,6 +70,8 @@ std::optional<ImportFlags> WriteDocuments(const ReferenceData& data, const Stati
     Database db;
     db.Open(state.m_db.Location(), state.Account());
     Transaction transaction(db);
+    // Taken before the newest row is overwritten: a client may have counted up to it.
+    const TimeKey changeTime = NextChangeTimeInBase(db, WatchedTable::Objects);
 
     ImportFlags flags;
     for (const s_ObjAddr key : data.m_Objects.m_a_ConditionsNP_GetSortedNPs_notfast())
@@ -82,7 +84,7 @@ std::optional<ImportFlags> WriteDocuments(const ReferenceData& data, const Stati
             return std::nullopt;
         const auto document = m_a_ConditionsNP_LoadFrJson(element, data.m_a_SendWays);
         if (document && !document->deleted)
-            flags[document->address] = WriteDocument(db, data, *document);
+            flags[document->address] = WriteDocument(db, data, *document, changeTime);
     }
     transaction.Commit();
     return flags;

@@ -1,6 +1,6 @@
 #include "station/objects/reload/change_list.h"
 
-#include "station/database/connection.h"
+#include "station/database/maintenance.h"
 #include "station/database/schema/tables.h"
 
 static_assert(std::size(kChangeTrackedTables) == kWatchedTableCount);
@@ -17,8 +17,7 @@ void ChangeList_CheckOneOutput(ChangeCounter& counter, const Row& row, const QSt
 
 TimeKey NextChangeTimeInBase(Database& db, WatchedTable table)
 {
-    const QString name = kChangeTrackedTables[static_cast<int>(table)];
-    return ChangeCounter{db.QueryInt("select max(LASTCHANGETIME_UTC) from " + name)}.NextChangeTime();
+    return NextChangeTimeOfTable(db, kChangeTrackedTables[static_cast<int>(table)]);
 }
 
 void ChangeList::ResetCounters()

@@ -99,4 +99,22 @@ TEST(ObjectImportTest, StopOrABadFileImportsNothing)
     EXPECT_EQ(server.db.QueryInt("select count(*) from OBJECTS where NOMER < 4"), 0);
 }
 
+TEST(ObjectImportTest, ReachesAClientAfterAnEditFromAFastClock)
+{
+    TestStation server;
+    server.AddObject({12, 1});
+    server.AddObject({13, 1});
+    const QByteArray file = Export(server);
+    ASSERT_TRUE(Objects_TouchOrDeleteInBase(server.db, {13, 1}));
+    // The server has not polled since, and the import overwrites this very row.
+    server.db.Execute("update OBJECTS set NAME = 'Склад', LASTCHANGETIME_UTC = 29990101000000000 where NOMER = 12");
+    TestStation client(server, 2);
+
+    ASSERT_TRUE(Import(server, file));
+    ASSERT_TRUE(DB_InitTables_TouchAll(server.db));
+    client.Reload();
+    EXPECT_TRUE(client.Object({13, 1}));
+    EXPECT_EQ(client.Object({12, 1})->NAME, "");
+}
+
 } // namespace
