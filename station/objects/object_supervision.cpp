@@ -94,13 +94,17 @@ struct ObjectTick {
 };
 
 /// No message restarts a client's intervals, so they would all run out and show losses that the server has not seen.
-/// A loss that the server has sent stays, by its latch.
+/// A loss that the server has sent stays, by its latch. Only the entry delay runs here as it does on the server, or
+/// passage zones would stay quiet after it.
 void KeepClientIntervalsRunning(CZV3ObjectsList& objects)
 {
-    objects.ForEach([now = platform::MonotonicNow()](s_ObjAddr, CObjectCondition&, s_ObjTimers& timers) {
+    objects.ForEach([now = platform::MonotonicNow()](s_ObjAddr, CObjectCondition& object, s_ObjTimers& timers) {
         timers.test.CheckDue(false, false, now);
         timers.protection.CheckDue(false, false, now);
-        timers.access.CheckDue(false, false, now);
+        if (!object.m_bIsArmed || !object.Has(ObjectLiveFlag::DisarmDelay))
+            timers.access.CheckDue(false, false, now);
+        else if (timers.access.IsDue())
+            object.Set(ObjectLiveFlag::DisarmDelay, false);
     });
 }
 
@@ -118,6 +122,11 @@ void CZorvanNView_ticktimers(CZV3ObjectsList& objects, const s_ProgramSettings& 
         if (!object.bObjectIsIgnored && sink.AcceptsSystemEvents())
             ObjectTick{key, object, timers, sink, settings.m_bQuitPeriodikaRepeatings, now}.Run();
     });
+}
+
+bool IsUnderMaintenance(const s_ObjTimers& timers, quint8 workstation)
+{
+    return WsNum_IsServer(workstation) ? timers.reglament.IsRunning() : timers.reglament.IsEnabled();
 }
 
 void CZorvanNView_ResetSomeTimersByNewMessage_N(CZV3ObjectsList& objects, quint8 workstation, s_ObjAddr key,

@@ -8,12 +8,16 @@
 class CObjectCondition;
 class CZV3ObjectsList;
 class SystemEventSink;
+struct s_ObjTimers;
 struct s_ProgramSettings;
 
 /// The server's tick, once a second: raises the events of expired intervals and of pending flags, and ends
 /// maintenance periods. Ignored objects are left alone. On a client no interval runs out: it shows only the losses
 /// that the server sends.
 void CZorvanNView_ticktimers(CZV3ObjectsList& objects, const s_ProgramSettings& settings, SystemEventSink& sink);
+
+/// A client's interval may be of any age: the server tells it when the maintenance is over.
+bool IsUnderMaintenance(const s_ObjTimers& timers, quint8 workstation);
 
 /// On the server, for every message of a device: the object is alive, so its periodic intervals begin anew.
 /// The panel's own report of a loss makes the protection interval due instead.

@@ -10,6 +10,7 @@
 #include "station/events/journal/journal.h"
 #include "station/events/processing_record.h"
 #include "station/objects/event_codes.h"
+#include "station/objects/object_supervision.h"
 #include "station/objects/reference_data.h"
 
 namespace {
@@ -80,7 +81,7 @@ void NoteUserAtObject(ActionTarget& target)
 void SettleObjectAfterDeviceMessage(ActionTarget& target, const DecodedMessage& message)
 {
     CObjectCondition& object = target.object;
-    if (target.timers.reglament.IsRunning())
+    if (IsUnderMaintenance(target.timers, target.context.state.Workstation()))
         target.outcome.Calm();
     object.m_bLastMessShser = message.routed;
     if (message.user != 0)

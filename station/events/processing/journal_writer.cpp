@@ -10,6 +10,7 @@
 #include "station/events/texts/event_texts.h"
 #include "station/objects/event_codes.h"
 #include "station/objects/feedback_packet.h"
+#include "station/objects/object_supervision.h"
 #include "station/objects/reference_data.h"
 
 namespace {
@@ -52,10 +53,7 @@ s_MessOutcome JournalWriter::PresetForDevice(const s_MessForProcessing& message)
     s_MessOutcome outcome{
         .ObjAddr = message.m_Addr, .ZoneOrUser = message.m_pDevState->DataValue(), .colorIndex = type.COLOR};
     const s_ObjTimers* timers = m_context.data.m_Objects.m_a_ObjTimers_GetRawPtr(message.m_Addr);
-    if (!timers || message.Has(kMessFlagQuitOnce))
-        return outcome;
-    // A client's timers do not run: the server tells it when the maintenance is over.
-    if (m_context.state.IsServer() ? timers->reglament.IsRunning() : timers->reglament.IsEnabled())
+    if (!timers || message.Has(kMessFlagQuitOnce) || IsUnderMaintenance(*timers, m_context.state.Workstation()))
         return outcome;
 
     outcome.needsQuit = type.IS_QUIT;

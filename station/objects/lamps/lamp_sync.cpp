@@ -45,15 +45,23 @@ quint16 StateWord(const CObjectCondition& object, const s_ObjTimers& timers)
     return word;
 }
 
+/// The bit tells only of a delay that has run out. One that still runs is the client's own, begun by the same message
+/// as the server's, and is left alone unless the client has missed an arming or a disarming.
+void ApplyDisarmDelay(quint16 word, CObjectCondition& object, s_IntervalAccess& access)
+{
+    const bool isOver = word & kDisarmDelayDue;
+    if (isOver || access.IsDue() || object.m_bIsArmed != bool(word & kArmed))
+        object.Set(ObjectLiveFlag::DisarmDelay, isOver);
+    access.CheckDueOrForce(isOver, true);
+}
+
 void ApplyStateWord(quint16 word, CObjectCondition& object, s_ObjTimers& timers)
 {
     timers.test.SetEnabled(word & kTestEnabled);
     timers.test.CheckDueOrForce(word & kTestDue, true);
     timers.protection.SetEnabled(word & kProtectionEnabled);
     timers.protection.CheckDueOrForce(word & kProtectionDue, true);
-    timers.access.CheckDueOrForce(word & kDisarmDelayDue, true);
-    // The bit is the interval and the flag together; with the interval alone the fingerprints could never agree.
-    object.Set(ObjectLiveFlag::DisarmDelay, word & kDisarmDelayDue);
+    ApplyDisarmDelay(word, object, timers.access);
     timers.reglament.SetEnabled(word & kMaintenance);
     object.m_bIsArmed = word & kArmed;
     object.Set(ObjectOption::Debtor, word & kDebtor);
@@ -127,6 +135,7 @@ void m_a_ConditionsNP_lampsyncro_ClearLampVisualForDebug__for_all(CZV3ObjectsLis
         RestartInterval(timers.test);
         RestartInterval(timers.protection);
         RestartInterval(timers.access);
+        object.Set(ObjectLiveFlag::DisarmDelay, false);
         for (const auto mask : kMasks)
             object.*mask = 0;
         object.m_LampFlags = {};

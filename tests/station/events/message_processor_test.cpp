@@ -3,7 +3,9 @@
 #include "platform/storage/files.h"
 #include "platform/storage/installation.h"
 #include "station/events/processing/row_queue.h"
+#include "station/objects/lamps/lamp_sync.h"
 #include "station/objects/object_edit_request.h"
+#include "station/objects/object_supervision.h"
 #include "tests/support/events/panel_packets.h"
 #include "tests/support/events/processing_station.h"
 
@@ -26,6 +28,15 @@ protected:
     {
         clock.Advance(time);
         processor.Tick();
+    }
+
+    void SyncLamps(ProcessingStation& client)
+    {
+        const quint8 number = client.state.Workstation();
+        const QByteArray list =
+            m_a_ConditionsNP_lampsyncro_bin_MakeObjectsList(data.m_Objects, client.data.m_a_ObjGroups, number);
+        ASSERT_FALSE(list.isEmpty());
+        ASSERT_TRUE(m_a_ConditionsNP_lampsyncro_bin_ParseObjectsListAndSetToLamps(client.data.m_Objects, number, list));
     }
 
     /// As another workstation sees it.
@@ -169,6 +180,56 @@ TEST_F(ProcessorTest, ALostLinkThatStillWaitsIsJournaledAtExit)
     state.m_msgKindHold.SetAllOn();
     processor.LogProgramStopEvents();
     EXPECT_THAT(StoredCodes(), ElementsAre(kMessBusError, kOperShiftHandedOver, kSysWorkstationStopped));
+}
+
+TEST_F(ProcessorTest, AClientKeepsTheEntryDelayThroughASyncForAsLongAsTheServerDoes)
+{
+    AddObject(kShop, [](ObjectConfig& object) { object.ZONE_ENTER_MASK = 0b001, object.ZONE_PASSAGE_MASK = 0b110; });
+    ProcessingStation client(*this, 2);
+    const auto sirensAfterZone = [&](quint8 zone) {
+        Receive(kShop, kMessZoneAlarm, zone);
+        client.TakeCopiesFrom(*this);
+        return std::pair(std::exchange(outputs.sirens, 0), std::exchange(client.outputs.sirens, 0));
+    };
+    const auto tick = [&](int seconds) {
+        for (; seconds > 0; --seconds) {
+            clock.Advance(1s);
+            CZorvanNView_ticktimers(data.m_Objects, state.m_settings, processor);
+            CZorvanNView_ticktimers(client.data.m_Objects, client.state.m_settings, client.processor);
+        }
+    };
+
+    Receive(kShop, kMessArmed);
+    EXPECT_EQ(sirensAfterZone(1), std::pair(0, 0));
+    tick(10);
+    SyncLamps(client);
+    tick(19);
+    EXPECT_EQ(sirensAfterZone(2), std::pair(0, 0));
+
+    // The client's filter may keep from it the event that the delay has run out.
+    tick(2);
+    outputs.copies.clear();
+    outputs.sirens = 0;
+    EXPECT_EQ(sirensAfterZone(3), std::pair(1, 1));
+
+    // It may miss a disarming too.
+    tick(200);
+    EXPECT_EQ(sirensAfterZone(1), std::pair(0, 0));
+    Receive(kShop, kMessDisarmed);
+    outputs.copies.clear();
+    SyncLamps(client);
+    EXPECT_EQ(sirensAfterZone(2), std::pair(1, 1));
+}
+
+TEST_F(ProcessorTest, AClientThatLearnsOfAMaintenanceByASyncStaysQuietToItsEnd)
+{
+    processor.ProMes_MakeOperatorEvent(kOperMaintenanceOn, kShop, {.value = 180});
+    ProcessingStation client(*this, 2);
+    SyncLamps(client);
+    clock.Advance(2h);
+    Receive(kShop, kMessBusMessage, 247);
+    client.TakeCopiesFrom(*this);
+    EXPECT_EQ(outputs.sirens + client.outputs.sirens, 0);
 }
 
 TEST_F(ProcessorTest, AnAlarmWithoutAZoneIsNotTakenForASwitchedOffOne)
