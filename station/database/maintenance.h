@@ -27,7 +27,8 @@ TimeKey FireMonitoringChangeTime(Database& db, TimeKey now);
 /// Removes an object from all its tables and leaves a deletion marker for the other workstations to find.
 Status Objects_TouchOrDeleteInBase(Database& db, s_ObjAddr address);
 
-/// Moves an object to the address `to`, replacing what was there, and leaves a deletion marker at `from`.
+/// Moves an object to the address `to`, replacing what was there, and leaves a deletion marker at `from`. Its
+/// journal rows that still wait for acknowledgement or for the fire-monitoring service go along.
 /// `saveLampPosition` stores the lamp under the new address with the given change time; it may throw DatabaseError.
 Status Objects_RenumberInBase(Database& db, s_ObjAddr from, s_ObjAddr to,
                               const std::function<void(TimeKey changeTime)>& saveLampPosition = {});

@@ -97,6 +97,11 @@ void ApplyRegionNumberShift(const ReferenceData& data, DecodedMessage& message)
 
 bool CheckRepeatWindow(RepeatMap& repeats, const s_ProgramSettings& settings, const DecodedMessage& message)
 {
+    // The same report again is news once the link has changed in between, and the wait for its return takes in copies.
+    if (IsLinkLoss(message)) {
+        repeats.EndSeries(RepeatKeyOfLinkBack(message), message.stamp);
+        return false;
+    }
     const std::chrono::seconds window(message.code == kMessCode4p2 ? settings.Get4p2Timeout()
                                                                    : settings.GetKyrTimeout());
     return repeats.RepeatWindowCheck(message.KeyForRepeats(), message.stamp, window) == RepeatVerdict::Repeated;
@@ -131,9 +136,25 @@ MessageProcessor::MessageProcessor(StationState& state, ReferenceData& data, Jou
       m_writer(std::make_unique<JournalWriter>(m_context, m_linkLosses)),
       m_imeis(std::make_unique<ImeiRecorder>(m_context))
 {
+    connect(&data.m_Objects, &CZV3ObjectsList::ObjectMoved, this, &MessageProcessor::FollowObject);
 }
 
 MessageProcessor::~MessageProcessor() = default;
+
+/// A deleted object's lost link stays, as the report of a device that has no card. So does the repeat filter, which
+/// goes by the numbers that devices send.
+void MessageProcessor::FollowObject(s_ObjAddr from, s_ObjAddr to)
+{
+    const auto ignoring = m_context.ignoredAlarms.extract(from);
+    if (to.IsNull()) {
+        std::erase(m_context.blackListedUsers, from);
+        return;
+    }
+    if (ignoring)
+        m_context.ignoredAlarms[to] = ignoring.mapped();
+    std::ranges::replace(m_context.blackListedUsers, from, to);
+    m_linkLosses.Renumber(from, to);
+}
 
 bool MessageProcessor::AcceptsDeviceMessages() const
 {
@@ -367,12 +388,18 @@ void MessageProcessor::ProcessDecoded(s_MessForProcessing& message, LinkLosses l
     if (!MatchToObject(message, arrival))
         return;
 
+    // A loss whose wait ended since the last tick must not be journaled after its return.
+    if (IsLinkBack(decoded)) {
+        for (s_MessForProcessing& loss : m_linkLosses.TakeDueOf(decoded.address))
+            ProcessDeviceMessage(loss, LinkLosses::Write);
+    }
+
     // Clients hear of a lost link when its wait is over, or they would sound for one that never gets a row.
     const bool isLinkLoss = linkLosses == LinkLosses::HoldBack && IsLinkLoss(decoded);
     if (!isLinkLoss)
         ProMes_CopyToWorkstations(m_context, message);
     if (!message.Has(kMessFlagNoJournal))
-        MarkRepeatAndIgnored(message, isLinkLoss);
+        MarkRepeatAndIgnored(message);
     if (!isLinkLoss && (state.m_settings.m_bShowGPSInLoaderLog || !IsTelemetry(decoded)))
         NoteArrival(message, arrival);
 
@@ -392,6 +419,9 @@ bool MessageProcessor::MatchToObject(s_MessForProcessing& message, const QDateTi
     const bool isPanelPacket = !message.Has(kMessFlagHasAlarm);
     if (isPanelPacket)
         ApplyRegionNumberShift(m_context.data, decoded);
+    // A loss that has waited knows its object, which may have been renumbered meanwhile.
+    if (IsLinkLoss(decoded) && message.m_Addr.IsValid())
+        decoded.address = message.m_Addr;
     message.m_Addr = decoded.address;
     message.m_wCode = decoded.code;
 
@@ -404,12 +434,11 @@ bool MessageProcessor::MatchToObject(s_MessForProcessing& message, const QDateTi
     return true;
 }
 
-void MessageProcessor::MarkRepeatAndIgnored(s_MessForProcessing& message, bool isLinkLoss)
+void MessageProcessor::MarkRepeatAndIgnored(s_MessForProcessing& message)
 {
     const DecodedMessage& decoded = *message.m_pDevState;
     const s_ProgramSettings& settings = m_context.state.m_settings;
-    message.Set(kMessFlagRepeat,
-                !isLinkLoss && !decoded.IsPosition() && CheckRepeatWindow(m_repeats, settings, decoded));
+    message.Set(kMessFlagRepeat, !decoded.IsPosition() && CheckRepeatWindow(m_repeats, settings, decoded));
 
     const CObjectCondition* object = m_context.data.m_Objects.m_a_ConditionsNP_GetRawPtr(decoded.address);
     if (settings.m_bOnceObjectQuiting && object && object->m_bAlarmsIgnored && IsAmong(decoded.code, kIgnorableCodes))

@@ -96,6 +96,7 @@ private:
         LinkLosses linkLosses;
     };
 
+    void FollowObject(s_ObjAddr from, s_ObjAddr to);
     bool Submit(s_MessForProcessing& message, LinkLosses linkLosses);
     bool PassesGates(const s_MessForProcessing& message) const;
     void Dispatch(s_MessForProcessing& message, LinkLosses linkLosses);
@@ -107,7 +108,7 @@ private:
     void ProcessDeviceMessage(s_MessForProcessing& message, LinkLosses linkLosses);
     void ProcessDecoded(s_MessForProcessing& message, LinkLosses linkLosses);
     bool MatchToObject(s_MessForProcessing& message, const QDateTime& arrival);
-    void MarkRepeatAndIgnored(s_MessForProcessing& message, bool isLinkLoss);
+    void MarkRepeatAndIgnored(s_MessForProcessing& message);
     void NoteArrival(s_MessForProcessing& message, const QDateTime& arrival);
     bool IsToBeJournaled(const s_MessForProcessing& message) const;
     qint64 EndOfWork();

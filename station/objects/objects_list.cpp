@@ -143,14 +143,21 @@ void CZV3ObjectsList::m_a_ConditionsNP_deleteObjectAndLamp(s_ObjAddr key, bool a
 {
     if (alsoSnapshot)
         m_a_SnapShot.erase(key);
+    if (Remove(key))
+        emit ObjectMoved(key, {});
+}
+
+bool CZV3ObjectsList::Remove(s_ObjAddr key)
+{
     Entry* entry = Find(key);
     if (!entry)
-        return;
+        return false;
     if (Entry* parent = Find(entry->object.m_ParentObject))
         parent->object.m_JoinedChildren.erase(key);
     UnlinkChildren(key, entry->object);
     m_a_ConditionsNP[key.RAZDEL][key.NOMER].reset();
     --m_count;
+    return true;
 }
 
 void CZV3ObjectsList::m_a_ConditionsNP_clear_objects_and_lamps_too()
@@ -159,16 +166,24 @@ void CZV3ObjectsList::m_a_ConditionsNP_clear_objects_and_lamps_too()
     m_count = 0;
 }
 
-bool CZV3ObjectsList::CopyLiveState(s_ObjAddr from, s_ObjAddr to)
+bool CZV3ObjectsList::Renumber(s_ObjAddr from, s_ObjAddr to)
 {
     const Entry* source = Find(from);
     Entry* target = Find(to);
-    if (!source || !target)
+    if (!source || !target || source == target)
         return false;
     target->object.Live() = source->object.Live();
     target->object.m_ParentObject = {};
     target->object.m_JoinedChildren.clear();
+    const ObjectIntervals configured = target->timers.Intervals();
     target->timers = source->timers;
+    target->timers.SetIntervals(configured, true);
+    m_a_SnapShot.erase(from);
+    Remove(from);
+
+    // A reload does not see the deletion of an object whose address has been taken again since.
+    emit ObjectMoved(to, {});
+    emit ObjectMoved(from, to);
     return true;
 }
 

@@ -5,6 +5,8 @@
 #include "station/objects/record/object_condition.h"
 #include "station/objects/record/object_timers.h"
 
+#include <QObject>
+
 #include <array>
 #include <functional>
 #include <memory>
@@ -14,13 +16,12 @@
 
 /// Every monitored object with its timers, by address. For the GUI thread only.
 /// A raw pointer is good until the object is deleted, so do not keep one while the event loop runs.
-class CZV3ObjectsList {
+class CZV3ObjectsList : public QObject {
+    Q_OBJECT
+
 public:
     using Visitor = std::function<void(s_ObjAddr, CObjectCondition&, s_ObjTimers&)>;
     using ConstVisitor = std::function<void(s_ObjAddr, const CObjectCondition&, const s_ObjTimers&)>;
-
-    CZV3ObjectsList() = default;
-    Q_DISABLE_COPY_MOVE(CZV3ObjectsList)
 
     // Any address may be looked up; one without an object gives null or nothing.
     CObjectCondition* m_a_ConditionsNP_GetRawPtr(s_ObjAddr key);
@@ -51,9 +52,9 @@ public:
     /// Also unlinks it from its parent and its children.
     void m_a_ConditionsNP_deleteObjectAndLamp(s_ObjAddr key, bool alsoSnapshot);
     void m_a_ConditionsNP_clear_objects_and_lamps_too();
-    /// For a renumbering: gives the object `to` the alarms, lamp and timers of `from`. Joined objects are linked by
-    /// number, so their links stay behind. False when either object is missing.
-    bool CopyLiveState(s_ObjAddr from, s_ObjAddr to);
+    /// Gives the object `to`, which has its configuration already, the alarms, lamp and timers of `from`, and deletes
+    /// that one. The links of joined objects are left to `ResolveJoinedObjects`. False when either object is missing.
+    bool Renumber(s_ObjAddr from, s_ObjAddr to);
 
     /// False when there is no such object.
     bool m_a_ConditionsNP_OLDNET_MsrvTSR_SetCoord(s_ObjAddr key, float latitude, float longitude);
@@ -70,6 +71,11 @@ public:
 
     LampSnapshot m_a_SnapShot; ///< As last loaded or saved; see lamps/lamp_snapshot.h.
 
+signals:
+    /// An object has got another address, or with the null address has been deleted, here or at another workstation.
+    /// Whoever keeps something under an object's address follows this. It may come in the middle of a reload.
+    void ObjectMoved(s_ObjAddr from, s_ObjAddr to);
+
 private:
     struct Entry {
         CObjectCondition object;
@@ -78,6 +84,7 @@ private:
 
     Entry* Find(s_ObjAddr key) const;
     static void Prefetch(const Entry& entry);
+    bool Remove(s_ObjAddr key);
     void VisitEntries(const Visitor& visit) const;
     void UnlinkChildren(s_ObjAddr key, CObjectCondition& parent);
     void LinkChildren(s_ObjAddr key, CObjectCondition& parent);

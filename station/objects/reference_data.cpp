@@ -1,5 +1,13 @@
 #include "station/objects/reference_data.h"
 
+ReferenceData::ReferenceData()
+{
+    QObject::connect(&m_Objects, &CZV3ObjectsList::ObjectMoved, &m_Objects, [this](s_ObjAddr from, s_ObjAddr to) {
+        if (m_NewlyViolatedSchedules.erase(from) > 0 && !to.IsNull())
+            m_NewlyViolatedSchedules.insert(to);
+    });
+}
+
 s_MessTypeItem ReferenceData::MessType(quint16 code) const
 {
     const auto item = m_a_MessTypes.find(code);

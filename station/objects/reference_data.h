@@ -28,6 +28,8 @@ struct IndicatorsForClients {
 /// For the GUI thread, except the members that have a lock of their own.
 class ReferenceData {
 public:
+    ReferenceData();
+
     CZV3ObjectsList m_Objects;
     s_ObjGroupsTable m_a_ObjGroups;
     HolidaySet m_a_Holidays;

@@ -120,6 +120,14 @@ void CZorvanNView::ConnectRuntime()
         m_commands.Refresh();
     });
 
+    connect(&m_runtime.Data().m_Objects, &CZV3ObjectsList::ObjectMoved, this, [this](s_ObjAddr from, s_ObjAddr to) {
+        if (m_selected != from)
+            return;
+        m_selected = to;
+        if (to.IsNull())
+            Description().ShowUnregistered();
+    });
+
     connect(&m_runtime.Processor(), &MessageProcessor::LoaderRow, m_loader.get(), &CLoaderDialog::AddMessage);
     connect(m_loader.get(), &CLoaderDialog::Closed, this, [this] {
         if (m_runtime.IsLoaderOnly())

@@ -2,6 +2,16 @@
 
 #include "platform/time/clock.h"
 
+namespace {
+
+/// All invalid times count as one moment, so a device with a broken clock repeats until its entry expires.
+std::chrono::milliseconds DeviceTimeOf(const s_DevTimeStamp& stamp)
+{
+    return std::chrono::milliseconds(stamp.utc.isValid() ? stamp.utc.toMSecsSinceEpoch() : 0);
+}
+
+} // namespace
+
 void s_DevTimeStamp::SetFromDeviceTime(const s_bcd_datetime& deviceTime, bool sentNoTime, bool wasTooOld)
 {
     *this = {BcdDateTimeToUtc(deviceTime), sentNoTime, wasTooOld};
@@ -18,8 +28,7 @@ RepeatVerdict RepeatMap::RepeatWindowCheck(const RepeatKey& key, const s_DevTime
     if (stamp.noTime)
         return RepeatVerdict::New;
 
-    // All invalid times count as one moment, so a device with a broken clock repeats until its entry expires.
-    const std::chrono::milliseconds deviceTime(stamp.utc.isValid() ? stamp.utc.toMSecsSinceEpoch() : 0);
+    const std::chrono::milliseconds deviceTime = DeviceTimeOf(stamp);
     const Entry fresh{s_TickTimer(window), deviceTime};
     const auto known = m_entries.find(key);
     if (known == m_entries.end()) {
@@ -30,10 +39,19 @@ RepeatVerdict RepeatMap::RepeatWindowCheck(const RepeatKey& key, const s_DevTime
     }
 
     const auto difference = deviceTime - known->second.deviceTime;
-    if (difference >= 0ms && difference < window)
+    if (difference >= 0ms && difference < window && deviceTime < known->second.seriesEnd)
         return RepeatVerdict::Repeated;
     known->second = fresh;
     return difference < 0ms ? RepeatVerdict::TimeWentBack : RepeatVerdict::New;
+}
+
+void RepeatMap::EndSeries(const RepeatKey& key, const s_DevTimeStamp& stamp)
+{
+    const auto known = m_entries.find(key);
+    if (known == m_entries.end())
+        return;
+    Entry& entry = known->second;
+    entry.seriesEnd = std::min(entry.seriesEnd, std::max(DeviceTimeOf(stamp), entry.deviceTime + 1ms));
 }
 
 void RepeatMap::RemoveExpired()

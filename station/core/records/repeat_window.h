@@ -49,6 +49,9 @@ public:
     /// is a repeat.
     RepeatVerdict RepeatWindowCheck(const RepeatKey& key, const s_DevTimeStamp& stamp,
                                     std::chrono::milliseconds window);
+    /// The device has taken back at that time what the message says, so from then on it is new again. A late copy of
+    /// the remembered one stays a repeat.
+    void EndSeries(const RepeatKey& key, const s_DevTimeStamp& stamp);
     /// Forgets the messages whose window has passed by the station's clock.
     void RemoveExpired();
     std::size_t Size() const { return m_entries.size(); }
@@ -57,6 +60,7 @@ private:
     struct Entry {
         s_TickTimer life;
         std::chrono::milliseconds deviceTime;
+        std::chrono::milliseconds seriesEnd = std::chrono::milliseconds::max(); ///< By the device's clock.
     };
 
     std::map<RepeatKey, Entry> m_entries;

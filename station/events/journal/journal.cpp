@@ -36,6 +36,18 @@ Journal::Journal(StationState& state, ReferenceData& data, OperatorInterface& op
       })
 {
     m_journalRows.SetFilter({.workstationOn = true});
+    connect(&data.m_Objects, &CZV3ObjectsList::ObjectMoved, this, &Journal::FollowObject);
+}
+
+/// The waiting rows move as they have in the database. Those of a deleted object stay, to be acknowledged.
+void Journal::FollowObject(s_ObjAddr from, s_ObjAddr to)
+{
+    if (to.IsNull())
+        return m_bottomRows.RemoveIf([from](const CJournalElement& row) { return row.address == from; });
+    m_bottomRows.Readdress(from, to, [](const CJournalElement&) { return true; });
+    m_journalRows.Readdress(from, to, &CJournalElement::QuitReasonIs4);
+    if (m_journalRows.ShowsOnly(from))
+        m_journalRows.SetFilterObject(to, true);
 }
 
 bool Journal::MayLoad() const

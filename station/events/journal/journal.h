@@ -59,6 +59,7 @@ signals:
     void CursorWanted(qint64 id);
 
 private:
+    void FollowObject(s_ObjAddr from, s_ObjAddr to);
     bool MayLoad() const;
     void RefreshAcknowledgements();
     void ApplyAcknowledgements(const std::vector<Acknowledgement>& acknowledgements);

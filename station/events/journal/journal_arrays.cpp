@@ -56,6 +56,17 @@ void JournalRowArray::Clear()
     RemoveIf([](const CJournalElement&) { return true; });
 }
 
+void JournalRowArray::Readdress(s_ObjAddr from, s_ObjAddr to, const std::function<bool(const CJournalElement&)>& moves)
+{
+    for (const auto& element : m_all) {
+        if (element->address == from && moves(*element)) {
+            Forget(*element);
+            element->address = to;
+        }
+    }
+    Refilter();
+}
+
 void JournalRowArray::SetMaxCount(std::size_t count)
 {
     m_maxCount = count;

@@ -32,6 +32,8 @@ public:
     int AddItems(std::vector<CJournalElement> elements);
     void RemoveIf(const std::function<bool(const CJournalElement&)>& unwanted);
     void Clear();
+    /// Gives the rows of `from` that pass `moves` the address `to`.
+    void Readdress(s_ObjAddr from, s_ObjAddr to, const std::function<bool(const CJournalElement&)>& moves);
 
     std::size_t MaxCount() const { return m_maxCount; }
     /// Drops the oldest rows beyond it.

@@ -14,11 +14,24 @@ bool IsLinkLoss(const DecodedMessage& message)
     return message.code == kMessBusError && IsAmong(message.DataValue(), kLostLinks);
 }
 
+bool IsLinkBack(const DecodedMessage& message)
+{
+    return message.code == kMessBusMessage && message.DataValue() == kLinkBack;
+}
+
+RepeatKey RepeatKeyOfLinkBack(const DecodedMessage& loss)
+{
+    RepeatKey key = loss.KeyForRepeats();
+    key.code = kMessBusMessage;
+    key.dataWord = kLinkBack;
+    return key;
+}
+
 bool PendingLinkLosses::Absorbs(const s_MessForProcessing& message)
 {
     const DecodedMessage& decoded = *message.m_pDevState;
     if (!IsLinkLoss(decoded))
-        return decoded.code == kMessBusMessage && decoded.DataValue() == kLinkBack && Cancel(decoded.address);
+        return IsLinkBack(decoded) && Cancel(decoded.address);
 
     // The first deadline stays, or a device that kept reporting its loss would never be heard.
     Pending pending{message, platform::MonotonicNow() + kWait};
@@ -37,6 +50,27 @@ bool PendingLinkLosses::Cancel(s_ObjAddr address)
         }
     }
     return false;
+}
+
+std::vector<s_MessForProcessing> PendingLinkLosses::TakeDueOf(s_ObjAddr address)
+{
+    std::vector<s_MessForProcessing> due;
+    for (const quint16 link : kLostLinks) {
+        const auto pending = m_pending.find({address, link});
+        if (pending != m_pending.end() && platform::MonotonicNow() >= pending->second.deadline)
+            due.push_back(m_pending.extract(pending).mapped().message);
+    }
+    return due;
+}
+
+void PendingLinkLosses::Renumber(s_ObjAddr from, s_ObjAddr to)
+{
+    for (const quint16 link : kLostLinks) {
+        if (auto pending = m_pending.extract({from, link})) {
+            pending.key().first = pending.mapped().message.m_Addr = to;
+            m_pending.insert(std::move(pending));
+        }
+    }
 }
 
 std::vector<s_MessForProcessing> PendingLinkLosses::TakeDueBy(std::chrono::milliseconds moment)

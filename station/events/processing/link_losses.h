@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/time/clock.h"
+#include "station/core/records/repeat_window.h"
 #include "station/events/processing_record.h"
 
 #include <chrono>
@@ -12,6 +13,9 @@ enum class LinkLosses { HoldBack, Write };
 
 /// A device's report that it has lost one of its links.
 bool IsLinkLoss(const DecodedMessage& message);
+bool IsLinkBack(const DecodedMessage& message);
+/// Under which the repeat filter knows the return that would answer this loss.
+RepeatKey RepeatKeyOfLinkBack(const DecodedMessage& loss);
 
 /// Links come and go. A loss is worth the operator's time only when the link is not back within a few seconds.
 class PendingLinkLosses {
@@ -23,6 +27,8 @@ public:
     /// The losses whose wait is over.
     std::vector<s_MessForProcessing> TakeDue() { return TakeDueBy(platform::MonotonicNow()); }
     std::vector<s_MessForProcessing> TakeAll() { return TakeDueBy(std::chrono::milliseconds::max()); }
+    std::vector<s_MessForProcessing> TakeDueOf(s_ObjAddr address);
+    void Renumber(s_ObjAddr from, s_ObjAddr to);
 
 private:
     struct Pending {

@@ -34,23 +34,14 @@ struct ObjectEdit {
 };
 
 /// An object that another workstation has renumbered must stay armed, and in alarm if it was.
-void FollowRenumbering(ReloadPass& pass, s_ObjAddr from, s_ObjAddr to)
-{
-    CZV3ObjectsList& objects = pass.data.m_Objects;
-    s_ObjTimers& timers = *objects.m_a_ObjTimers_GetRawPtr(to);
-    const ObjectIntervals stored = timers.Intervals();
-    if (!objects.CopyLiveState(from, to))
-        return;
-    timers.SetIntervals(stored, true);
-    pass.renumberedObjects.insert(to);
-}
-
 void RemoveDeletedObjects(ReloadPass& pass, const ObjectEdit& edit)
 {
+    CZV3ObjectsList& objects = pass.data.m_Objects;
     for (const s_ObjAddr key : edit.deleted) {
-        if (edit.IsRenumbering() && !pass.IsFull())
-            FollowRenumbering(pass, key, edit.written.front());
-        pass.data.m_Objects.m_a_ConditionsNP_deleteObjectAndLamp(key, true);
+        if (edit.IsRenumbering() && !pass.IsFull() && objects.Renumber(key, edit.written.front()))
+            pass.renumberedObjects.insert(edit.written.front());
+        else
+            objects.m_a_ConditionsNP_deleteObjectAndLamp(key, true);
         pass.deletedObjects.insert(key);
     }
 }

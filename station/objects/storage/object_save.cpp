@@ -2,6 +2,7 @@
 
 #include "station/core/operator_interface.h"
 #include "station/core/pictures/picture_store.h"
+#include "station/core/text/number_lists.h"
 #include "station/database/maintenance.h"
 #include "station/database/station_state.h"
 #include "station/objects/lamps/lamp_positions.h"
@@ -13,6 +14,7 @@ namespace {
 using enum ObjectEditOperation;
 
 constexpr auto kCancelledText = "Не удалось обновить объект, изменения отменены.";
+constexpr auto kGoneText = "Объект тем временем удалён или получил другой номер. Изменения не сохранены.";
 
 Notice FailureNotice(const QString& text, int number)
 {
@@ -30,6 +32,12 @@ void StampEarlierNumbers(Database& db, s_ObjAddr address, TimeKey changeTime)
         db.Execute("update OBJECTS set LASTCHANGETIME_UTC = ? where LASTCHANGETIME_UTC = ?", {changeTime, previous});
 }
 
+bool IsMarkedDeleted(Database& db, s_ObjAddr address)
+{
+    return db.QueryInt("select count(*) from OBJECTS where NOMER = ? and RAZDEL = ? and DELETED_MARK = 1",
+                       {address.NOMER, address.RAZDEL}) > 0;
+}
+
 /// One request on its way into the database and the objects list.
 class ObjectSave {
 public:
@@ -41,7 +49,7 @@ public:
 
 private:
     Status RenumberInBase();
-    void MoveLiveState();
+    void RenumberInParent();
 
     ReferenceData& m_data;
     StationState& m_state;
@@ -49,6 +57,8 @@ private:
     const s_ObjEditRequest& m_request;
     ObjectConfig m_config;
     std::optional<quint16> m_lampPosition;
+    s_ObjAddr m_parent;
+    std::optional<QString> m_joinedToParent; ///< The parent's JOINED_OBJECTZ, when it has changed.
 };
 
 ObjectSave::ObjectSave(ReferenceData& data, StationState& state, const s_ObjEditRequest& request)
@@ -58,7 +68,8 @@ ObjectSave::ObjectSave(ReferenceData& data, StationState& state, const s_ObjEdit
     if (!live || request.m_Operation == Add)
         return;
     m_lampPosition = live->LAMPOS;
-    if (request.m_Operation == Change && !live->m_ParentObject.IsNull())
+    m_parent = live->m_ParentObject;
+    if (request.m_Operation == Change && !m_parent.IsNull())
         m_config.JOINED_OBJECTZ.clear();
 }
 
@@ -73,12 +84,34 @@ Status ObjectSave::RenumberInBase()
     });
 }
 
+/// The parent names its joined objects by number, and only those of partition 1.
+void ObjectSave::RenumberInParent()
+{
+    const CObjectCondition* parent = m_objects.m_a_ConditionsNP_GetRawPtr(m_parent);
+    if (!parent || m_request.m_Addr.RAZDEL != 1)
+        return;
+    std::vector<quint32> numbers = ParseJoinedObjects(parent->JOINED_OBJECTZ);
+    std::ranges::replace(numbers, quint32{m_request.m_OldAddr.NOMER}, quint32{m_request.m_Addr.NOMER});
+    m_joinedToParent = FormatArrayAsNumberList(numbers, false);
+
+    Database& db = m_state.m_db;
+    db.Execute("update OBJZ_DATA set JOINED_OBJECTZ = ? where NOMER = ? and RAZDEL = ?",
+               {*m_joinedToParent, m_parent.NOMER, m_parent.RAZDEL});
+    // A time of its own, or the other workstations could not tell which of the two was renumbered.
+    const TimeKey changeTime = NextChangeTimeInBase(db, WatchedTable::Objects);
+    StampEarlierNumbers(db, m_parent, changeTime);
+    db.Execute("update OBJECTS set LASTCHANGETIME_UTC = ? where NOMER = ? and RAZDEL = ?",
+               {changeTime, m_parent.NOMER, m_parent.RAZDEL});
+}
+
 std::optional<Notice> ObjectSave::Store()
 {
     Database& db = m_state.m_db;
     const ObjectEditOperation operation = m_request.m_Operation;
     try {
         Transaction transaction(db);
+        if ((operation == Change || operation == Renumber) && IsMarkedDeleted(db, m_request.m_OldAddr))
+            return Notice{.text = kGoneText, .severity = Severity::Error};
         const TimeKey changeTime = NextChangeTimeInBase(db, WatchedTable::Objects);
         if (!m_config.m_bFireMonAbsent)
             m_config.FIREMON_LASTSENT_SERV_UTC = FireMonitoringChangeTime(db, GetUtcNowTimeKey());
@@ -96,19 +129,14 @@ std::optional<Notice> ObjectSave::Store()
         }
         if (operation != Delete)
             WriteObjectToBase(db, m_request.m_Addr, m_config, m_request.m_Timers, changeTime);
+        if (operation == Renumber)
+            RenumberInParent();
         transaction.Commit();
         return std::nullopt;
     } catch (const DatabaseError& error) {
         qWarning("An object was not saved: %s", error.what());
         return FailureNotice("Не удалось обновить объект.", 2641);
     }
-}
-
-void ObjectSave::MoveLiveState()
-{
-    m_objects.m_a_ConditionsNP_EnsureObjectToBeInArrays(m_request.m_Addr, true);
-    m_objects.CopyLiveState(m_request.m_OldAddr, m_request.m_Addr);
-    m_objects.m_a_ConditionsNP_deleteObjectAndLamp(m_request.m_OldAddr, true);
 }
 
 void ObjectSave::ApplyToList()
@@ -121,11 +149,14 @@ void ObjectSave::ApplyToList()
         return;
     }
 
-    if (operation == Renumber && address != m_request.m_OldAddr)
-        MoveLiveState();
-    CObjectCondition& object = *m_objects.m_a_ConditionsNP_EnsureObjectToBeInArrays(address, operation == Add);
+    const bool isNewAddress = operation == Add || address != m_request.m_OldAddr;
+    CObjectCondition& object = *m_objects.m_a_ConditionsNP_EnsureObjectToBeInArrays(address, isNewAddress);
     object.Config() = m_config;
-    m_objects.m_a_ObjTimers_GetRawPtr(address)->SetIntervals(m_request.m_Timers, operation != Add);
+    m_objects.m_a_ObjTimers_GetRawPtr(address)->SetIntervals(m_request.m_Timers, !isNewAddress);
+    if (operation == Renumber)
+        m_objects.Renumber(m_request.m_OldAddr, address);
+    if (m_joinedToParent)
+        m_objects.m_a_ConditionsNP_GetRawPtr(m_parent)->JOINED_OBJECTZ = *m_joinedToParent;
     m_objects.ResolveJoinedObjects();
 
     // Should this fail, the next reload gives the object its lamp.

@@ -17,6 +17,8 @@ constexpr int kReportPeriodSeconds = 60;
 DataRefresh::DataRefresh(const StationContext& station, FireMonitoring& fireMonitoring)
     : StationPart(station), m_fireMonitoring(fireMonitoring)
 {
+    connect(&station.data.m_Objects, &CZV3ObjectsList::ObjectMoved, this,
+            [this] { m_snapshotHasOldAddresses = m_station.state.IsServer(); });
     station.hub.Every(Hub::kTick, [this] { AnnounceChanges(); });
     station.hub.Every(500ms, [this] {
         if (MayPoll())
@@ -102,6 +104,9 @@ void DataRefresh::AnnounceChanges()
     ReferenceData& data = m_station.data;
     if (data.m_bReloadRunning)
         return;
+    // After a crash a renumbered object would otherwise come up disarmed.
+    if (std::exchange(m_snapshotHasOldAddresses, false))
+        SaveSnapshot();
     if (std::exchange(data.m_ObjectsChangedByReload, false))
         emit ObjectsChanged();
     if (std::exchange(data.m_LampsChangedByReload, false)) {

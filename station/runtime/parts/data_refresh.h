@@ -39,5 +39,6 @@ private:
 
     FireMonitoring& m_fireMonitoring;
     int m_secondsWithoutData = 0;
+    bool m_snapshotHasOldAddresses = false;
     bool m_snapshotFailed = false;
 };

@@ -162,6 +162,47 @@ TEST_F(ProcessorTest, ALostLinkIsJournaledOnlyWhenItStaysLost)
     EXPECT_THAT(StoredCodes(), ElementsAre(kMessBusError, kMessBusMessage));
 }
 
+TEST_F(ProcessorTest, TheJournalEndsOnTheTrueStateOfALinkThatComesAndGoes)
+{
+    constexpr int kLost = kMessBusError;
+    constexpr int kBack = kMessBusMessage;
+    struct Report {
+        int second;
+        int code;
+        int delay = 0; ///< Of a copy that has come over a slower channel.
+    };
+    const struct {
+        std::vector<Report> reports;
+        std::vector<int> journaled;
+    } cases[] = {
+        {{{0, kLost}, {16, kBack}, {18, kLost}}, {kLost, kBack, kLost}},
+        {{{0, kLost}, {5, kBack}, {7, kLost}, {10, kBack}}, {}},
+        {{{0, kLost}, {16, kBack}, {18, kLost}, {35, kBack}, {36, kBack}}, {kLost, kBack, kLost, kBack}},
+        {{{0, kLost}, {5, kBack}, {7, kLost}, {9, kBack, 4}}, {kLost}},
+        {{{0, kLost}, {15, kBack}}, {kLost, kBack}},
+    };
+    state.m_settings.SetKyrTimeout(60);
+    ProcessingStation client(*this, 2);
+    client.state.m_settings.SetKyrTimeout(60);
+    client.data.m_a_MessTypes[kLost].IS_QUIT = true;
+    for (const auto& test : cases) {
+        db.Execute("delete from MESS_LOG");
+        for (int second = 0; second < 100; ++second) {
+            for (const Report& report : test.reports) {
+                s_decoded_six_bytes record = AlarmRecord(kShop, report.code, report.code == kLost ? 241 : 245);
+                record.CONT.time_dev_utc.FromDateTime(platform::UtcNow().addSecs(-report.delay));
+                if (report.second == second)
+                    processor.ProMes_ProcessAlarmRecord(record);
+            }
+            processor.Tick();
+            client.TakeCopiesFrom(*this);
+            clock.Advance(1s);
+        }
+        EXPECT_EQ(StoredCodes(), test.journaled) << "case " << &test - cases;
+        EXPECT_EQ(std::exchange(client.outputs.sirens, 0), std::ranges::count(test.journaled, kLost));
+    }
+}
+
 TEST_F(ProcessorTest, ClientsHearOfALostLinkWhenItIsJournaled)
 {
     ProcessingStation client(*this, 2);

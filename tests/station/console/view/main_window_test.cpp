@@ -214,6 +214,23 @@ TEST(MainWindow, AClickIntoTheDescriptionMovesTheLampsAsideUntilTheNextJournalCl
     EXPECT_TRUE(console.view.Lamps().isVisible());
 }
 
+TEST(MainWindow, TheSelectionFollowsARenumberingAndEndsWithADeletion)
+{
+    constexpr s_ObjAddr kOld{12, 1};
+    constexpr s_ObjAddr kNew{15, 3};
+    OpenConsole console;
+    console.Start();
+    console.station.AddObject(kOld);
+    console.station.AddObject(kNew);
+    console.view.SelectObject(kOld);
+
+    CZV3ObjectsList& objects = console.station.data.m_Objects;
+    ASSERT_TRUE(objects.Renumber(kOld, kNew));
+    EXPECT_EQ(console.view.SelectedObject(), kNew);
+    objects.m_a_ConditionsNP_deleteObjectAndLamp(kNew, true);
+    EXPECT_TRUE(console.view.SelectedObject().IsNull());
+}
+
 TEST(MainWindow, ARightClickOpensOnlyTheLinkUnderThePointer)
 {
     const QString opener = platform::InstallationPath("opener");

@@ -171,6 +171,42 @@ TEST_F(ObjectSaveTest, RenumberingIsFollowedThroughFurtherEditsBeforeThePoll)
     EXPECT_FALSE(server.Object(kStore)->m_bIsArmed);
 }
 
+TEST_F(ObjectSaveTest, ARenumberedObjectStaysJoinedToItsParent)
+{
+    constexpr s_ObjAddr kParent{20, 1};
+    constexpr s_ObjAddr kChild{15, 1};
+    ObjectConfig parent;
+    parent.JOINED_OBJECTZ = "7,12";
+    server.AddObject(kParent, parent);
+    server.AddObject(kShop).m_bIsArmed = true;
+    client.Reload();
+
+    s_ObjEditRequest card = Card(client, Renumber);
+    card.m_Addr = kChild;
+    ASSERT_TRUE(Save(client, card));
+    server.Reload();
+    for (TestStation* station : {&client, &server}) {
+        EXPECT_EQ(station->Object(kParent)->JOINED_OBJECTZ, NormalizeJoinedObjects("7,15"));
+        EXPECT_EQ(station->Object(kChild)->m_ParentObject, kParent);
+    }
+    EXPECT_TRUE(server.Object(kChild)->m_bIsArmed);
+}
+
+TEST_F(ObjectSaveTest, ACardThatWasOpenElsewhereDoesNotBringTheOldNumberBack)
+{
+    server.AddObject(kShop);
+    client.Reload();
+    const s_ObjEditRequest stale = Card(client, Change);
+    s_ObjEditRequest card = Card(server, Renumber);
+    card.m_Addr = kMoved;
+    ASSERT_TRUE(Save(server, card));
+
+    EXPECT_EQ(Save(client, stale), std::nullopt);
+    EXPECT_TRUE(client.ui.WasTold("другой номер"));
+    server.Reload();
+    EXPECT_FALSE(server.Object(kShop));
+}
+
 TEST_F(ObjectSaveTest, EditFromAWorkstationWithASlowClockIsRead)
 {
     server.AddObject(kShop);
