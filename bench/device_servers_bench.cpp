@@ -1,5 +1,7 @@
-// How fast the device servers acknowledge packets, beside bare Qt echo servers, and how many devices they hold.
+// How fast the device servers acknowledge packets, beside bare Qt echo servers, how many devices they hold, and
+// what junk costs them.
 
+#include "common/bytes/crc16.h"
 #include "common/threads/event_thread.h"
 #include "platform/process.h"
 #include "receiver/codetables/cid_line.h"
@@ -9,6 +11,7 @@
 #include "receiver/settings/settings.h"
 #include "tests/support/free_port.h"
 #include "tests/support/receiver/device_line.h"
+#include "tests/support/receiver/false_heads.h"
 #include "tests/support/wait_for.h"
 
 #include <QCoreApplication>
@@ -183,6 +186,59 @@ bool MeasurePortChange(Receiver& receiver)
     return moved;
 }
 
+/// Milliseconds of processor time that a device server spends on a megabyte of `pattern`, sockets apart.
+double CostPerMegabyte(const QByteArray& pattern)
+{
+    s_settings settings;
+    settings.common.in_tcp_udp_messages_max_count = kMaxMessageCount;
+    s_shared_state shared;
+    shared.Publish(settings);
+    s_device_sessions sessions;
+    DeviceIntake intake(shared, sessions, e_transport::Tcp, 1);
+    intake.RefreshSettings();
+
+    const std::string stream = pattern.repeated(1'000'000 / pattern.size()).toStdString();
+    PacketFinder finder;
+    const std::clock_t start = std::clock();
+    for (std::string_view rest = stream; !rest.empty();)
+        rest.remove_prefix(intake.DecodeDeviceBuffer(rest, true, finder, {QHostAddress::LocalHost, 1, 1}).end);
+    return 1e9 * static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC / static_cast<double>(stream.size());
+}
+
+void PrintWorstCost(const char* name, const QByteArrayList& patterns)
+{
+    std::pair<double, QByteArray> worst;
+    for (const QByteArray& pattern : patterns)
+        worst = std::max(worst, {CostPerMegabyte(pattern), pattern});
+    std::printf("  %-32s %5.1f  (%s)\n", name, worst.first, worst.second.left(4).toHex(' ').constData());
+}
+
+void MeasureJunk()
+{
+    QByteArrayList good;
+    for (int format = 0; format <= int(PacketFormat::Clocked); ++format)
+        good << kDevice.Packet(PacketFormat(format), {ZoneEvent(1, kZoneViolated, 1)}, 1);
+
+    // Heads may overlap: the densest stand at every second byte.
+    QByteArrayList heads{"$", "&", "(", ")", ")\x10", ")\xF0", "&\x10"};
+    for (const int from : {32, 0x4000, 0xFFF0}) {
+        for (int length = from; length < from + 16; ++length)
+            heads << FalseHeads(length);
+    }
+
+    // Anybody can seal these, since their CRC has no password in it.
+    QByteArrayList sealed;
+    for (const quint8 records : {1, 24})
+        sealed << WithCrc16(ByteWriter().U8('$').U8(1).U8(12 + 10 * records).Fill(12 + 10 * records, 'x').Data());
+    for (const quint16 length : {16, 0xFFF0})
+        sealed << WithCrc16(ByteWriter().U8(')').U16(length).U8(0).Fill(length, 'x').Data());
+
+    std::puts("ms of processor time for a megabyte, at worst (and how that one begins):");
+    PrintWorstCost("good packets of one alarm", good);
+    PrintWorstCost("false heads", heads);
+    PrintWorstCost("right CRC, wrong password or key", sealed);
+}
+
 void MeasureContactIdLines()
 {
     constexpr int kMessages = 100000;
@@ -211,6 +267,7 @@ int main(int argc, char** argv)
         return 1;
     }
     MeasureContactIdLines();
+    MeasureJunk();
     MeasureThroughput(receiver);
     return MeasureConnections(receiver) && MeasurePortChange(receiver) ? 0 : 1;
 }

@@ -4,6 +4,8 @@
 
 #include <QByteArray>
 
+#include <string_view>
+
 /// A byte stream that keeps only its newest `maximum` bytes. For one thread.
 class s_bounded_bytes {
 public:
@@ -12,6 +14,8 @@ public:
     /// Returns how many of the oldest bytes had to go.
     std::size_t Append(const QByteArray& bytes);
     QByteArray Peek(std::size_t count = kWholeQueue) const;
+    /// Good until the next change.
+    std::string_view View() const { return {m_bytes.constData() + m_start, Size()}; }
     QByteArray Take(std::size_t count = kWholeQueue);
     void Drop(std::size_t count);
     std::size_t Size() const { return std::size_t(m_bytes.size() - m_start); }

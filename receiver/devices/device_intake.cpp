@@ -16,11 +16,21 @@ bool CameFromDeviceItself(const s_received_message_item& item)
     return !record.CHAN.srcRetr_ && !record.CHAN.srcOrpu_ && !record.noFeedBack && item.m_instList.isEmpty();
 }
 
+/// A command frame does not count: a stranger can send back the one that prompted him.
+bool IsValid(const ParsedPacket& packet)
+{
+    return packet.answer28 || !packet.rawData.isEmpty() ||
+           !std::ranges::all_of(packet.messages, &s_parsed_message::m_skip_mark);
+}
+
 } // namespace
 
 DeviceIntake::DeviceIntake(s_shared_state& shared, s_device_sessions& sessions, e_transport transport, int serverNumber)
     : m_shared(shared), m_sessions(sessions), m_transport(transport), m_serverNumber(serverNumber),
-      m_refreshTimer(s_TickTimer::Expired(kRefreshPeriod))
+      m_refreshTimer(s_TickTimer::Expired(kRefreshPeriod)),
+      m_junkBytes(QString("%1 server [%2] gave up bytes that are no valid packet")
+                      .arg(transport == e_transport::Tcp ? "tcp" : "udp")
+                      .arg(serverNumber))
 {
 }
 
@@ -29,6 +39,7 @@ bool DeviceIntake::RefreshSettings()
     if (!m_refreshTimer.RestartIfExpired())
         return false;
     ++m_refreshCount;
+    m_junkBytes.LogIfDue();
 
     const auto published = FindServerPortSetting(m_shared.commonSettings.Get(), m_serverNumber, m_transport);
     const auto previous = std::exchange(m_setting, published.value_or(s_server_port_setting{}));
@@ -38,11 +49,26 @@ bool DeviceIntake::RefreshSettings()
     return m_setting.ison != previous.ison || m_setting.port != previous.port;
 }
 
-s_decode_result DeviceIntake::DecodeDeviceBuffer(const QByteArray& buffer, const PacketOrigin& origin)
+s_decode_result DeviceIntake::DecodeDeviceBuffer(std::string_view buffer, bool ended, PacketFinder& finder,
+                                                 const PacketOrigin& origin)
 {
-    ParsedPacket packet = ParseDevicePacket(buffer, m_context);
-    if (!packet.found)
-        return {packet.end};
+    const PacketFinder::Finding finding = finder.Next(buffer, m_context.adminpass, ended);
+    s_decode_result result;
+    if (!finding.packet.empty())
+        result = TakePacket(QByteArray(finding.packet.data(), int(finding.packet.size())), finding.waited, origin);
+    result.end = finding.End();
+    result.junk = finding.junk + (result.hadValidPacket ? 0 : finding.packet.size());
+    if (result.junk > 0)
+        m_junkBytes.Add(result.junk, origin.host);
+    return result;
+}
+
+s_decode_result DeviceIntake::TakePacket(const QByteArray& bytes, std::chrono::milliseconds waited,
+                                         const PacketOrigin& origin)
+{
+    ParsedPacket packet = ParseIntactPacket(bytes, m_context, waited);
+    if (!IsValid(packet))
+        return {};
     PassRawData(packet.rawData, origin.socketUid);
 
     std::erase_if(packet.messages, [this](const auto& message) { return !Admits(message); });
@@ -50,12 +76,14 @@ s_decode_result DeviceIntake::DecodeDeviceBuffer(const QByteArray& buffer, const
     if (std::erase_if(packet.messages, [](const auto& message) { return message.m_not_message_mark; }) > 0)
         packet.answer28->m_status = Answer28Status::Refused;
 
-    Items items = MakeItems(packet, QByteArray(buffer.constData(), packet.end), origin);
+    Items items = MakeItems(packet, bytes, origin);
     for (const auto& item : items)
         UpdateSession(item);
     const bool accepted = !packet.answer28 || packet.answer28->m_status == Answer28Status::Accepted;
     const bool noRoom = accepted && !items.empty() && !m_shared.StoreReceived(std::move(items));
-    return {packet.end, noRoom ? QByteArray() : MakeAnswer(packet), !packet.messages.empty()};
+    return {.hadValidPacket = true,
+            .hadMessages = !packet.messages.empty(),
+            .answer = noRoom ? QByteArray() : MakeAnswer(packet)};
 }
 
 bool DeviceIntake::Admits(const s_parsed_message& message) const

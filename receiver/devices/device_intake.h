@@ -2,6 +2,8 @@
 
 #include "common/threads/tick_timer.h"
 #include "receiver/devices/packets/device_packet.h"
+#include "receiver/devices/packets/packet_finder.h"
+#include "receiver/devices/port_tally.h"
 #include "receiver/transport/shared_state.h"
 
 class s_device_sessions;
@@ -14,9 +16,12 @@ struct PacketOrigin {
 };
 
 struct s_decode_result {
-    int end = 0;              ///< How many bytes to drop; 0 when the packet is not complete yet.
-    QByteArray answer;        ///< For the device, unless empty.
+    std::size_t end = 0;  ///< How many bytes to drop; 0 when a packet is not complete yet.
+    std::size_t junk = 0; ///< How many of them were neither a valid packet nor keep-alive markers.
+    /// They held a packet that takes a password or a key to make. A right CRC alone proves nothing.
+    bool hadValidPacket = false;
     bool hadMessages = false; ///< The rule admitted a message, whether or not it could be stored.
+    QByteArray answer = {};   ///< For the device, unless empty.
 };
 
 /// What the UDP and TCP device servers have in common: the settings of one port, and the road from received bytes to
@@ -36,13 +41,16 @@ public:
     quint16 Port() const { return m_setting.ison ? m_setting.port : 0; }
     const PacketContext& Context() const { return m_context; }
 
-    /// Deals with the packet or the garbage at the head of `buffer`. Only a packet whose messages are all on the
-    /// incoming list is answered as accepted: a device that gets no such answer sends it again.
-    s_decode_result DecodeDeviceBuffer(const QByteArray& buffer, const PacketOrigin& origin);
+    /// Deals with the next packet that the peer's `finder` finds in `buffer`, and the garbage before it. Only a packet
+    /// whose messages are all on the incoming list is answered as accepted: a device that gets no such answer sends it
+    /// again. `ended` says that no more bytes will come.
+    s_decode_result DecodeDeviceBuffer(std::string_view buffer, bool ended, PacketFinder& finder,
+                                       const PacketOrigin& origin);
 
 private:
     using Items = std::vector<s_received_message_item>;
 
+    s_decode_result TakePacket(const QByteArray& bytes, std::chrono::milliseconds waited, const PacketOrigin& origin);
     bool Admits(const s_parsed_message& message) const;
     QByteArray MakeAnswer(const ParsedPacket& packet) const;
     Items MakeItems(const ParsedPacket& packet, const QByteArray& bytes, const PacketOrigin& origin) const;
@@ -59,4 +67,5 @@ private:
     s_server_port_setting m_setting;
     s_kyrel_security_rule m_rule;
     PacketContext m_context;
+    PortTally m_junkBytes;
 };

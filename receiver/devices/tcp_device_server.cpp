@@ -6,15 +6,27 @@
 
 namespace {
 
+// The longest packet fits, with room to spare. What a peer sends beyond that waits in the system, or at the peer.
 constexpr s_tcp_limits kLimits{
-    .receiveMaximum = 1 << 20, .sendMaximum = 1 << 20, .staleTimeout = 5s, .silenceTimeout = 60s};
+    .receiveMaximum = 96 << 10, .sendMaximum = 1 << 20, .staleTimeout = PacketFinder::kPatience, .silenceTimeout = 60s};
 
 constexpr auto kWatchPeriod = 500ms;
 constexpr auto kFirstPromptDelay = 5s;
 constexpr auto kPromptPeriod = 60s;
 
 // Then it is the next connection's turn, so that a flood on one does not hold up alarms on the others.
-constexpr int kPacketsPerTurn = 16;
+constexpr std::size_t kBytesPerTurn = 4 << 10;
+// Then the loop looks for news, so that junk on thousands of connections does not either.
+constexpr std::size_t kJunkPerPass = 256 << 10;
+
+// A connection without a valid packet gives way to a newcomer after this time, or after more junk than a device makes.
+constexpr auto kTimeToProve = 10s;
+constexpr std::size_t kJunkOfAStranger = 16 << 10;
+
+constexpr auto kFullLogPause = 60s;
+
+// A packet at the end of a turn is given up only if its rest was not held back for lack of room.
+static_assert(kLimits.receiveMaximum >= kBytesPerTurn + PacketFinder::kLongestSkip + kLongestDevicePacket);
 
 } // namespace
 
@@ -22,7 +34,8 @@ C_TCP_devices_server_thread::C_TCP_devices_server_thread(s_shared_state& shared,
                                                          QObject* parent)
     : CTcpServerVyx_thread_SERVER(parent), m_index(index), m_sessions(sessions),
       m_outQueue(shared.TcpServerQueue(index)), m_intake(shared, sessions, e_transport::Tcp, index),
-      m_watchTimer(kWatchPeriod)
+      m_watchTimer(kWatchPeriod), m_fullLogPause(s_TickTimer::Expired(kFullLogPause)),
+      m_pushedOut(QString("tcp server [%1] closed connections without a valid packet to make room").arg(index))
 {
     SetLimits(kLimits);
     WakeOnPush(m_outQueue);
@@ -58,8 +71,8 @@ void C_TCP_devices_server_thread::OnLoopStep()
         }
         NextPassWithin(m_watchTimer.TimeToExpiry());
     }
-    for (const SOCK_UID uid : Host().SocketsWithBytes())
-        DecodeSocketBytes(uid, m_connections.at(uid));
+    ServeConnections();
+    LogCrowding();
     PublishCounts();
 }
 
@@ -67,7 +80,9 @@ void C_TCP_devices_server_thread::OnSocketsAccepted(const SockUids& uids)
 {
     for (const SOCK_UID uid : uids) {
         const s_sock_info info = Host().GetSockInfo(uid).value();
-        m_connections[uid].origin = {info.peerAddress, info.peerPort, uid};
+        Connection& connection = m_connections[uid];
+        connection.origin = {info.peerAddress, info.peerPort, uid};
+        connection.timeToProve.Start(kTimeToProve);
         m_inject_table[uid].Start(kFirstPromptDelay);
     }
 }
@@ -78,8 +93,15 @@ void C_TCP_devices_server_thread::OnSocketsClosed(const SockUids& uids)
         m_sessions.DeviceSessions_RemoveSocket(uid);
         m_connections.erase(uid);
         m_inject_table.erase(uid);
+        m_due.erase(uid);
+        m_strangers.erase(uid);
     }
     PublishCounts();
+}
+
+void C_TCP_devices_server_thread::OnGivingWay(SOCK_UID uid)
+{
+    m_pushedOut.Add(1, m_connections.at(uid).origin.host);
 }
 
 void C_TCP_devices_server_thread::FollowSettings()
@@ -117,44 +139,84 @@ void C_TCP_devices_server_thread::PromptUnidentified()
 void C_TCP_devices_server_thread::CheckTimeouts()
 {
     for (auto& [uid, connection] : m_connections) {
-        // A packet that is never completed was a false start, and real ones may be waiting behind it.
-        if (Host().GetSockTimersState(uid).stale && connection.incompleteSize == Host().ReceivedSize(uid)) {
-            Host().DropReceived(uid, 1);
-            connection.incompleteSize = 0;
-        }
+        if (!connection.proven && connection.timeToProve.IsExpired())
+            m_strangers.insert(uid);
+        // Its finder may be waiting for the rest of a packet, and have lost patience.
+        if (Host().ReceivedSize(uid) > 0)
+            m_due.insert(uid);
         Host().WriteIfSilent(uid);
     }
 }
 
-void C_TCP_devices_server_thread::DecodeSocketBytes(SOCK_UID uid, Connection& connection)
+/// Whoever has sent least since his last valid packet goes first. That is a device with an alarm, however many others
+/// are sending junk.
+void C_TCP_devices_server_thread::ServeConnections()
 {
-    const std::size_t buffered = Host().ReceivedSize(uid);
-    const bool ended = !Host().IsConnected(uid);
-    if ((buffered == connection.incompleteSize && !ended) || isInterruptionRequested())
-        return;
+    m_due.merge(Host().TakeSocketsWithNews());
+    std::vector<std::pair<std::size_t, SOCK_UID>> order;
+    order.reserve(m_due.size());
+    for (const SOCK_UID uid : m_due)
+        order.emplace_back(m_connections.at(uid).junkBytes + Host().ReceivedSize(uid), uid);
+    std::ranges::sort(order);
 
-    const QByteArray bytes = Host().PeekReceived(uid, kLongestDevicePacket);
-    QByteArray answers;
-    int consumed = 0;
-    for (int turn = 0; turn < kPacketsPerTurn && consumed < bytes.size(); ++turn) {
-        const auto rest = QByteArray::fromRawData(bytes.constData() + consumed, bytes.size() - consumed);
-        const s_decode_result result = m_intake.DecodeDeviceBuffer(rest, connection.origin);
-        if (result.end == 0)
-            break;
-        consumed += result.end;
-        answers += result.answer;
-        if (result.hadMessages)
-            m_inject_table.erase(uid);
+    std::size_t junk = 0;
+    for (const auto& [sent, uid] : order) {
+        if (junk < kJunkPerPass && !isInterruptionRequested())
+            junk += DecodeSocketBytes(uid);
+        else
+            Host().DropReceived(uid, 0); // Or the host would take its bytes for abandoned.
     }
-    // The device has hung up, so the rest of an incomplete packet will not come.
-    if (consumed == 0 && ended)
-        consumed = 1;
+    if (!m_due.empty())
+        NextPassWithin(0ms);
+}
 
-    connection.incompleteSize = consumed == 0 ? buffered : 0;
+std::size_t C_TCP_devices_server_thread::DecodeSocketBytes(SOCK_UID uid)
+{
+    Connection& connection = m_connections.at(uid);
+    const std::string_view bytes = Host().ViewReceived(uid);
+    const bool ended = !Host().IsConnected(uid);
+    QByteArray answers;
+    std::size_t consumed = 0;
+    std::size_t junk = 0;
+    while (consumed < kBytesPerTurn) {
+        const s_decode_result result =
+            m_intake.DecodeDeviceBuffer(bytes.substr(consumed), ended, connection.finder, connection.origin);
+        if (result.end == 0) {
+            m_due.erase(uid);
+            break;
+        }
+        consumed += result.end;
+        junk += result.junk;
+        answers += result.answer;
+        Judge(connection, result);
+    }
+
     if (consumed > 0)
         Host().DropReceived(uid, consumed);
     if (!answers.isEmpty())
         Host().WriteToSock(uid, answers);
+    return junk;
+}
+
+void C_TCP_devices_server_thread::Judge(Connection& connection, const s_decode_result& result)
+{
+    const SOCK_UID uid = connection.origin.socketUid;
+    if (result.hadMessages)
+        m_inject_table.erase(uid);
+    connection.junkBytes = result.hadValidPacket ? 0 : connection.junkBytes + result.junk;
+    connection.proven |= result.hadValidPacket;
+    if (connection.proven)
+        m_strangers.erase(uid);
+    else if (connection.junkBytes >= kJunkOfAStranger)
+        m_strangers.insert(uid);
+}
+
+void C_TCP_devices_server_thread::LogCrowding()
+{
+    if (Host().SocketCount() >= kMaxConnections && m_fullLogPause.RestartIfExpired())
+        qWarning("tcp server [%d] is full: %d connections, %zu of them unidentified", m_index, Host().SocketCount(),
+                 m_inject_table.size());
+    m_pushedOut.LogIfDue();
 }
 
 void C_TCP_devices_server_thread::PublishCounts()

@@ -23,9 +23,10 @@ public:
 private:
     struct Connection {
         PacketOrigin origin;
-        /// The size of the receive buffer when its head was last found incomplete; until it grows there is nothing to
-        /// do.
-        std::size_t incompleteSize = 0;
+        PacketFinder finder;
+        s_TickTimer timeToProve;   ///< Runs from its arrival.
+        bool proven = false;       ///< It has delivered a valid packet.
+        std::size_t junkBytes = 0; ///< Since its last valid packet.
     };
 
     void OnRunStart() override;
@@ -33,12 +34,18 @@ private:
     void OnSocketsAccepted(const SockUids& uids) override;
     void OnSocketsClosed(const SockUids& uids) override;
     void OnRunDone() override;
+    const std::set<SOCK_UID>& SocketsThatGiveWay() const override { return m_strangers; }
+    void OnGivingWay(SOCK_UID uid) override;
 
     void FollowSettings();
     void SendQueued();
     void PromptUnidentified();
     void CheckTimeouts();
-    void DecodeSocketBytes(SOCK_UID uid, Connection& connection);
+    void ServeConnections();
+    /// One connection's turn. Returns how much junk it met.
+    std::size_t DecodeSocketBytes(SOCK_UID uid);
+    void Judge(Connection& connection, const s_decode_result& result);
+    void LogCrowding();
     void PublishCounts();
 
     const int m_index;
@@ -49,7 +56,11 @@ private:
     std::map<SOCK_UID, Connection> m_connections;
     /// When each unidentified connection is next asked for its state.
     std::map<SOCK_UID, s_TickTimer> m_inject_table;
+    std::set<SOCK_UID> m_due;       ///< Their bytes wait for a turn.
+    std::set<SOCK_UID> m_strangers; ///< They have had their chance to deliver a valid packet.
     s_TickTimer m_watchTimer;
+    s_TickTimer m_fullLogPause;
+    PortTally m_pushedOut;
 
     std::atomic<int> m_socket_count = 0;
     std::atomic<int> m_unidentified_count = 0;

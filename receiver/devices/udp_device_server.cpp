@@ -8,9 +8,6 @@ namespace {
 constexpr auto kBindRetryPeriod = 1s;
 constexpr int kLongestDatagram = 20000;
 
-// Garbage full of false packet heads is expensive to sift, and other devices are waiting.
-constexpr auto kDatagramBudget = 300ms;
-
 // Under a flood the loop must still get round to its settings.
 constexpr int kDatagramsPerPass = 256;
 
@@ -86,20 +83,18 @@ void C_UDP_devices_server_thread::ReadDatagrams()
         const qint64 size =
             m_socket->readDatagram(m_readBuffer.data(), m_readBuffer.size(), &origin.host, &origin.port);
         if (size > 0)
-            DecodeDatagram(QByteArray(m_readBuffer.constData(), static_cast<int>(size)), origin);
+            DecodeDatagram({m_readBuffer.constData(), static_cast<std::size_t>(size)}, origin);
     }
 }
 
-void C_UDP_devices_server_thread::DecodeDatagram(QByteArray datagram, const PacketOrigin& origin)
+void C_UDP_devices_server_thread::DecodeDatagram(std::string_view datagram, const PacketOrigin& origin)
 {
-    const s_TickTimer budget(kDatagramBudget);
-    while (!datagram.isEmpty()) {
-        const s_decode_result result = m_intake.DecodeDeviceBuffer(datagram, origin);
+    constexpr bool kEnded = true;
+    PacketFinder finder;
+    while (!datagram.empty()) {
+        const s_decode_result result = m_intake.DecodeDeviceBuffer(datagram, kEnded, finder, origin);
         if (!result.answer.isEmpty())
             m_socket->writeDatagram(result.answer, origin.host, origin.port);
-        if (budget.IsExpired())
-            return;
-        // No more is coming, so an incomplete packet is a false start.
-        datagram.remove(0, std::max(result.end, 1));
+        datagram.remove_prefix(result.end);
     }
 }

@@ -22,7 +22,7 @@ private:
     void Bind();
     void Unbind();
     void ReadDatagrams();
-    void DecodeDatagram(QByteArray datagram, const PacketOrigin& origin);
+    void DecodeDatagram(std::string_view datagram, const PacketOrigin& origin);
 
     const int m_index;
     DeviceIntake m_intake;

@@ -1,11 +1,14 @@
 #include "common/bytes/aes.h"
 #include "common/bytes/base64.h"
 #include "common/bytes/crc16.h"
+#include "common/bytes/crc16_spans.h"
 #include "common/bytes/rijndael.h"
 #include "common/command_frame.h"
 #include "common/default_keys.h"
 
 #include <gtest/gtest.h>
+
+#include <random>
 
 namespace {
 
@@ -20,6 +23,25 @@ QByteArray KeyStartingWith(int byte)
 }
 
 } // namespace
+
+TEST(Crc16Spans, AgreeWithThePlainCrcWhileTheBufferGrowsAndIsConsumed)
+{
+    std::mt19937 random(1);
+    std::string buffer;
+    Crc16Spans crcs;
+    for (int round = 0; round < 300; ++round) {
+        const std::size_t scale = round % 50 == 0 ? 100000 : 60;
+        std::generate_n(std::back_inserter(buffer), 1 + random() % scale, [&] { return char(random()); });
+        for (int span = 0; span < 5; ++span) {
+            const std::size_t start = random() % buffer.size();
+            const std::size_t size = random() % (buffer.size() - start + 1);
+            ASSERT_EQ(crcs.Of(buffer, start, size), Crc16Update(0, &buffer[start], size)) << round;
+        }
+        const std::size_t dropped = random() % (buffer.size() + 1);
+        buffer.erase(0, dropped);
+        crcs.Drop(dropped);
+    }
+}
 
 TEST(Crc16, MatchesTheCheckValueInEveryForm)
 {

@@ -78,7 +78,7 @@ void HandOver(const s_decoded_six_bytes& record)
     Require(FromJsonText(forStation, OnMistyped::ResetBlock).bIsCorrect == record.bIsCorrect);
 }
 
-void Receive(QByteArray stream)
+void Receive(const QByteArray& stream)
 {
     static s_shared_state shared;
     shared.Publish({});
@@ -86,11 +86,15 @@ void Receive(QByteArray stream)
     DeviceIntake intake(shared, sessions, e_transport::Tcp, 1);
     intake.RefreshSettings();
 
-    while (const int end = intake.DecodeDeviceBuffer(stream, {QHostAddress::LocalHost, 1, 1}).end) {
-        Require(end > 0 && end <= stream.size());
-        stream.remove(0, end);
+    PacketFinder finder;
+    std::string_view rest(stream.constData(), std::size_t(stream.size()));
+    for (const bool ended : {false, true}) {
+        while (const auto end = intake.DecodeDeviceBuffer(rest, ended, finder, {QHostAddress::LocalHost, 1, 1}).end) {
+            Require(end <= rest.size());
+            rest.remove_prefix(end);
+        }
+        Require(ended ? rest.empty() : rest.size() < kLongestDevicePacket);
     }
-    Require(stream.size() < kLongestDevicePacket);
     for (const s_received_message_item& item : shared.incoming.Take())
         HandOver(item.m_record);
 }

@@ -5,32 +5,26 @@
 #include "receiver/devices/packets/packet28.h"
 #include "receiver/devices/packets/packet29.h"
 
-#include <algorithm>
-
-namespace {
-
-bool IsProtocolByte(char byte)
-{
-    return byte == kProtocol24 || byte == kProtocol26 || byte == kProtocol28 || byte == kProtocol29;
-}
-
-} // namespace
-
 ParsedPacket ParseDevicePacket(const QByteArray& buffer, const PacketContext& context)
 {
-    if (buffer.isEmpty())
-        return ParsedPacket::Incomplete();
-    switch (buffer.front()) {
+    const std::string_view bytes(buffer.constData(), std::size_t(buffer.size()));
+    const auto head = ReadPacketHead(bytes);
+    Crc16Spans crcs;
+    if (!head || head->size > bytes.size() || !head->HasRightCrc(bytes, 0, context.adminpass, crcs))
+        return {};
+    return ParseIntactPacket(buffer.left(int(head->size)), context);
+}
+
+ParsedPacket ParseIntactPacket(const QByteArray& packet, const PacketContext& context, std::chrono::milliseconds waited)
+{
+    switch (packet.front()) {
     case kProtocol24:
-        return ParsePacket24(buffer, context);
+        return ParsePacket24(packet, context);
     case kProtocol26:
-        return ParsePacket26(buffer, context);
+        return ParsePacket26(packet, context);
     case kProtocol28:
-        return ParsePacket28(buffer, context);
-    case kProtocol29:
-        return ParsePacket29(buffer, context);
+        return ParsePacket28(packet, context, waited);
     default:
-        const auto next = std::find_if(buffer.begin(), buffer.end(), IsProtocolByte);
-        return ParsedPacket::Garbage(static_cast<int>(next - buffer.begin()));
+        return ParsePacket29(packet, context);
     }
 }

@@ -2,23 +2,13 @@
 
 #include "common/alarm_record.h"
 #include "common/default_keys.h"
+#include "receiver/devices/packets/packet_head.h"
 
 #include <QStringList>
 
+#include <chrono>
 #include <optional>
 #include <vector>
-
-// The first byte of a packet names its protocol.
-constexpr quint8 kProtocol24 = 0x24; ///< '$': scrambled messages.
-constexpr quint8 kProtocol26 = 0x26; ///< '&': encrypted messages and command frames.
-constexpr quint8 kProtocol28 = 0x28; ///< '(': encrypted messages with a clock, and raw data.
-constexpr quint8 kProtocol29 = 0x29; ///< ')': messages passed on by another receiver.
-
-/// The `PackVariant` of a '&' command frame.
-constexpr quint8 kCommandFrame26 = 0x10;
-
-/// A four-byte head, the largest 16-bit length and the CRC.
-constexpr int kLongestDevicePacket = 4 + 0xFFFF + 2;
 
 /// What the reader of a packet must know beforehand.
 struct PacketContext {
@@ -49,21 +39,17 @@ struct s_answer28_state {
     quint16 m_pack_id = 0;
 };
 
-/// What stood at the head of a buffer.
 struct ParsedPacket {
-    /// How many bytes to drop. 0 means that the packet is not complete yet.
+    /// Its size, or 0 when there is no whole packet with a right CRC. An intact one may still hold nothing readable.
     int end = 0;
-    /// The first `end` bytes were a packet rather than garbage.
-    bool found = false;
     std::vector<s_parsed_message> messages;
     std::optional<s_answer28_state> answer28;
     QByteArray rawData; ///< The decrypted body of a '(' packet meant for the programming tool.
-
-    static ParsedPacket Incomplete() { return {}; }
-    static ParsedPacket Garbage(int length) { return {length, false}; }
-    static ParsedPacket Whole(int length) { return {length, true}; }
 };
 
-/// Reads one packet from the head of `buffer`, or reports the garbage before the next one; the keep-alive marker
-/// 0xAB 0xCD counts as such. The result shares no memory with the buffer, which may be a raw view.
+/// Reads the packet at the head of `buffer`, if there is an intact one.
 ParsedPacket ParseDevicePacket(const QByteArray& buffer, const PacketContext& context);
+
+/// Reads a packet that `PacketFinder` has found. The device's clock is judged as of its arrival, `waited` ago.
+ParsedPacket ParseIntactPacket(const QByteArray& packet, const PacketContext& context,
+                               std::chrono::milliseconds waited = {});

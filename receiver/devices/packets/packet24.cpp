@@ -10,15 +10,8 @@
 
 namespace {
 
-enum PacketType : quint8 {
-    kScrambled = 1,
-    kAcknowledgement = 3,
-    kScrambledWithImei = 4,
-    kMasked = 7,
-    kMaskedWithGroupBits = 11,
-};
+constexpr quint8 kAcknowledgement = 3;
 
-constexpr int kHeadSize = 3;
 /// In types 1 and 4, what stands between the head and the packet identifier.
 constexpr int kUnusedHeaderSize = 10;
 constexpr int kUnusedAfterImeiSize = 6;
@@ -50,20 +43,16 @@ ParsedPacket ReadScrambled(const QByteArray& packet, quint8 type, quint32 adminp
     auto record = CommonRecord(type);
     record.CHAN.CanPER = 1;
     record.CHAN.SigLvlGSM = 1;
-    ByteReader reader(packet.chopped(kCrcSize), kHeadSize);
-    if (type == kScrambledWithImei) {
+    ByteReader reader(packet.chopped(kCrcSize), kShortHeadSize);
+    if (type == kScrambledWithImei24) {
         record.CONT.atr.uniqnum.IMEIorMAC = DeviceIdFromBytes(reader.Bytes(kDeviceIdFieldSize), record.CHAN.CanPER);
         reader.Skip(kUnusedAfterImeiSize);
     } else {
         reader.Skip(kUnusedHeaderSize);
     }
     record.CHAN.PackID = reader.U16();
-    if (!reader.Ok() || reader.AtEnd() || !EndsWithCrc16(packet))
-        return ParsedPacket::Garbage(1);
 
-    auto result = ParsedPacket::Whole(packet.size());
-    if (reader.Remaining() % kScrambledRecordSize != 0)
-        return result;
+    ParsedPacket result{.end = packet.size()};
     while (!reader.AtEnd()) {
         if (const auto entry = DescrambleRecord(reader.Bytes(kScrambledRecordSize), adminpass))
             AddMessage(result, record, *entry);
@@ -71,18 +60,16 @@ ParsedPacket ReadScrambled(const QByteArray& packet, quint8 type, quint32 adminp
     return result;
 }
 
-ParsedPacket ReadMasked(const QByteArray& packet, quint8 type, quint32 adminpass)
+ParsedPacket ReadMasked(const QByteArray& packet, quint8 type)
 {
-    ByteReader reader(packet.chopped(kCrcSize), kHeadSize);
+    ByteReader reader(packet.chopped(kCrcSize), kShortHeadSize);
     const QByteArray idField = reader.Bytes(kDeviceIdFieldSize);
     const quint32 group = reader.U32Be();
     const quint8 channelAndLevel = reader.U8();
     const quint16 packId = reader.U16();
     QByteArray entries = reader.Bytes(reader.Remaining() - 1);
     unsigned maskIndex = reader.U8();
-    const int entrySize = type == kMasked ? 7 : 8;
-    if (!reader.Ok() || entries.size() % entrySize != 0 || !EndsWithCrc16(packet, adminpass))
-        return ParsedPacket::Garbage(1);
+    const int entrySize = type == kMasked24 ? 7 : 8;
 
     // The last byte on the wire of each header number joins the mask.
     const int headerMask = idField.back() ^ (group & 0xFF) ^ (packId >> 8);
@@ -97,7 +84,7 @@ ParsedPacket ReadMasked(const QByteArray& packet, quint8 type, quint32 adminpass
     record.CONT.atr.uniqnum.IMEIorMAC = DeviceIdFromBytes(idField, record.CHAN.CanPER);
     record.CONT.atr.uniqnum.address.gr = group;
 
-    auto result = ParsedPacket::Whole(packet.size());
+    ParsedPacket result{.end = packet.size()};
     for (int offset = 0; offset < entries.size(); offset += entrySize)
         AddMessage(result, record, entries.mid(offset, entrySize));
     return result;
@@ -105,19 +92,11 @@ ParsedPacket ReadMasked(const QByteArray& packet, quint8 type, quint32 adminpass
 
 } // namespace
 
-ParsedPacket ParsePacket24(const QByteArray& buffer, const PacketContext& context)
+ParsedPacket ParsePacket24(const QByteArray& packet, const PacketContext& context)
 {
-    ByteReader head(buffer, 1);
-    const quint8 type = head.U8();
-    const bool scrambled = type == kScrambled || type == kScrambledWithImei;
-    if (head.Ok() && !scrambled && type != kMasked && type != kMaskedWithGroupBits)
-        return ParsedPacket::Garbage(1);
-    const int size = kHeadSize + head.U8() + kCrcSize;
-    if (buffer.size() < size)
-        return ParsedPacket::Incomplete();
-
-    const QByteArray packet = ByteReader(buffer).Bytes(size);
-    return scrambled ? ReadScrambled(packet, type, context.adminpass) : ReadMasked(packet, type, context.adminpass);
+    const quint8 type = ByteReader(packet, 1).U8();
+    const bool scrambled = type == kScrambled24 || type == kScrambledWithImei24;
+    return scrambled ? ReadScrambled(packet, type, context.adminpass) : ReadMasked(packet, type);
 }
 
 QByteArray MakeAnswer2426(quint32 adminpass, const s_decoded_six_bytes& record)
@@ -128,6 +107,6 @@ QByteArray MakeAnswer2426(quint32 adminpass, const s_decoded_six_bytes& record)
     const auto object = static_cast<quint16>(record.HDR == kProtocol26 ? record.CONT.atr.uniqnum.address.n : 0);
     const QByteArray answer =
         ByteWriter().U8(kProtocol24).U8(kAcknowledgement).U8(kLength).U16(object).U16(record.CHAN.PackID).Data();
-    const bool plainCrc = record.HDR == kProtocol24 && record.PackVariant == kScrambled;
+    const bool plainCrc = record.HDR == kProtocol24 && record.PackVariant == kScrambled24;
     return plainCrc ? WithCrc16(answer) : WithCrc16(answer, adminpass);
 }

@@ -9,13 +9,10 @@
 namespace {
 
 enum PacketType : quint8 {
-    kMessagePacket = 0x14,
     kAnswer = 0x16,
-    kRawDataFromDevice = 0x18,
     kRawDataToDevice = 0x19,
 };
 
-constexpr quint8 kTypeBits = 0x1F;
 constexpr quint8 kNoFeedbackBit = 0x80;
 constexpr int kPackIdOffset = 42;
 constexpr int kEntrySize = 16;
@@ -30,11 +27,10 @@ s_bcd_datetime ReadClock(ByteReader& reader)
     return clock;
 }
 
-bool IsClockRight(const s_bcd_datetime& clock)
+bool IsClockRight(const s_bcd_datetime& clock, const QDateTime& arrival)
 {
     const QDateTime time = BcdDateTimeToUtc(clock);
-    return time.isValid() &&
-           std::abs(time.toSecsSinceEpoch() - platform::UtcNow().toSecsSinceEpoch()) <= kClockToleranceSeconds;
+    return time.isValid() && std::abs(time.toSecsSinceEpoch() - arrival.toSecsSinceEpoch()) <= kClockToleranceSeconds;
 }
 
 /// A refused entry keeps the sender of its packet, so that the group filter judges it like its neighbours.
@@ -67,7 +63,8 @@ s_parsed_message ReadEntry(const QByteArray& entry, const s_decoded_six_bytes& h
     return message;
 }
 
-void ReadMessageBody(ParsedPacket& result, const QByteArray& body, const s_decoded_six_bytes& header, quint32 adminpass)
+void ReadMessageBody(ParsedPacket& result, const QByteArray& body, const s_decoded_six_bytes& header, quint32 adminpass,
+                     const QDateTime& arrival)
 {
     ByteReader reader(body);
     const int count = reader.U16() >> 4;
@@ -82,7 +79,7 @@ void ReadMessageBody(ParsedPacket& result, const QByteArray& body, const s_decod
         result.answer28 = {Answer28Status::Refused, packId};
         return;
     }
-    result.answer28 = {IsClockRight(clock) ? Answer28Status::Accepted : Answer28Status::ClockOff, packId};
+    result.answer28 = {IsClockRight(clock, arrival) ? Answer28Status::Accepted : Answer28Status::ClockOff, packId};
     for (int index = 0; index < count; ++index)
         result.messages.push_back(ReadEntry(entries.Bytes(kEntrySize), header, index));
 }
@@ -97,32 +94,25 @@ QByteArray MakePacket(PacketType type, const QByteArray& content, quint32 adminp
 
 } // namespace
 
-ParsedPacket ParsePacket28(const QByteArray& buffer, const PacketContext& context)
+ParsedPacket ParsePacket28(const QByteArray& packet, const PacketContext& context, std::chrono::milliseconds waited)
 {
-    const auto packet = TakeLongPacket(buffer, 2);
-    if (!packet)
-        return ParsedPacket::Incomplete();
-    auto result = ParsedPacket::Whole(packet->size());
-
-    ByteReader reader(packet->chopped(kCrcSize));
+    ByteReader reader(packet.chopped(kCrcSize));
     s_decoded_six_bytes header;
     header.HDR = reader.U8();
     const quint8 typeAndFlags = reader.U8();
-    header.PackVariant = typeAndFlags & kTypeBits;
+    header.PackVariant = typeAndFlags & kTypeBits28;
     header.noFeedBack = typeAndFlags & kNoFeedbackBit;
-    if (header.PackVariant != kMessagePacket && header.PackVariant != kRawDataFromDevice)
-        return result;
     reader.Seek(kLongHeadSize);
     ReadSender(reader, header);
     reader.Seek(kPackIdOffset);
     header.CHAN.PackID = reader.U16();
     QByteArray body = reader.Rest();
-    if (!reader.Ok() || !EndsWithCrc16(*packet, context.adminpass) ||
-        !AesDecryptVector(body, context.deviceKey, AesKeyStep::PerBlock))
-        return result;
 
-    if (header.PackVariant == kMessagePacket)
-        ReadMessageBody(result, body, header, context.adminpass);
+    ParsedPacket result{.end = packet.size()};
+    if (!AesDecryptVector(body, context.deviceKey, AesKeyStep::PerBlock))
+        return result;
+    if (header.PackVariant == kMessages28)
+        ReadMessageBody(result, body, header, context.adminpass, platform::UtcNow().addMSecs(-waited.count()));
     else
         result.rawData = body;
     return result;

@@ -2,8 +2,8 @@
 
 #include "receiver/devices/packets/device_packet.h"
 
-/// Reads the '(' packet that starts `buffer`. A damaged one is dropped whole and gets no verdict.
-ParsedPacket ParsePacket28(const QByteArray& buffer, const PacketContext& context);
+/// Reads an intact '(' packet that arrived `waited` ago.
+ParsedPacket ParsePacket28(const QByteArray& packet, const PacketContext& context, std::chrono::milliseconds waited);
 
 /// The 24-byte answer to a message packet. It carries the receiver's time, from which the device sets its clock.
 QByteArray MakeAnswerPacket28(quint32 adminpass, const s_answer28_state& answer, const QByteArray& deviceKey);

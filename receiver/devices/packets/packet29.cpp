@@ -5,7 +5,6 @@
 #include "common/bytes/byte_io.h"
 #include "common/bytes/crc16.h"
 #include "common/text/json_fields.h"
-#include "receiver/devices/packets/packet_fields.h"
 
 #include <QDebug>
 
@@ -17,7 +16,7 @@ constexpr char kMessagesKey[] = "mess_list";
 QVariantMap ReadBody(const QByteArray& packet, const QByteArray& relayKey)
 {
     QByteArray text = packet.chopped(kCrcSize).mid(kLongHeadSize);
-    if (!EndsWithCrc16(packet) || !AesDecryptVector(text, relayKey, AesKeyStep::None))
+    if (!AesDecryptVector(text, relayKey, AesKeyStep::None))
         return {};
     text.truncate(std::max(text.lastIndexOf('}'), text.lastIndexOf(']')) + 1);
     return ParseJsonVariant(text).toMap();
@@ -45,14 +44,10 @@ QByteArray MakePackToSend(const std::vector<s_decoded_six_bytes>& records, QStri
     return WithCrc16(ByteWriter().U8(kProtocol29).U16(static_cast<quint16>(body.size())).U8(0).Bytes(body).Data());
 }
 
-ParsedPacket ParsePacket29(const QByteArray& buffer, const PacketContext& context)
+ParsedPacket ParsePacket29(const QByteArray& packet, const PacketContext& context)
 {
-    const auto packet = TakeLongPacket(buffer, 1);
-    if (!packet)
-        return ParsedPacket::Incomplete();
-    auto result = ParsedPacket::Whole(packet->size());
-
-    const QVariantMap content = ReadBody(*packet, context.relayKey);
+    ParsedPacket result{.end = packet.size()};
+    const QVariantMap content = ReadBody(packet, context.relayKey);
     const QStringList instList = content.value(kInstancesKey).toStringList();
     if (!context.instanceId.isEmpty() && instList.contains(context.instanceId))
         return result;

@@ -7,5 +7,5 @@
 QByteArray MakePackToSend(const std::vector<s_decoded_six_bytes>& records, QStringList instList,
                           const QString& instanceId, const QByteArray& relayKey);
 
-/// Reads the ')' packet that starts `buffer`. A damaged one is dropped whole.
-ParsedPacket ParsePacket29(const QByteArray& buffer, const PacketContext& context);
+/// Reads an intact ')' packet.
+ParsedPacket ParsePacket29(const QByteArray& packet, const PacketContext& context);

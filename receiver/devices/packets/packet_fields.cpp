@@ -4,14 +4,6 @@
 #include "receiver/devices/packets/device_id.h"
 #include "receiver/devices/packets/six_bytes.h"
 
-std::optional<QByteArray> TakeLongPacket(const QByteArray& buffer, int lengthOffset)
-{
-    const int size = kLongHeadSize + ByteReader(buffer, lengthOffset).U16() + kCrcSize;
-    if (buffer.size() < size)
-        return std::nullopt;
-    return ByteReader(buffer).Bytes(size);
-}
-
 void ReadSender(ByteReader& reader, s_decoded_six_bytes& record)
 {
     const quint8 channel = reader.U8();

@@ -6,17 +6,8 @@
 
 class ByteReader;
 
-constexpr int kCrcSize = 2;
-
-/// The head of '&', '(' and ')' packets.
-constexpr int kLongHeadSize = 4;
-
 /// `CanPRI` of a message that came straight from its device.
 constexpr quint8 kDirectChannel = 254;
-
-/// A copy of the packet that starts `buffer`, given that its 16-bit length stands at `lengthOffset` of a four-byte
-/// head. Nothing while bytes are missing.
-std::optional<QByteArray> TakeLongPacket(const QByteArray& buffer, int lengthOffset);
 
 /// The byte that follows a message's series byte holds two interleaved four-bit numbers.
 constexpr quint8 GroupBits(quint8 bitsByte)

@@ -11,5 +11,6 @@ struct s_tool_frame {
     QVariantMap message;
 };
 
-s_tool_frame ExtractToolFrame(const QByteArray& input);
+/// `searched` is how many bytes an earlier call has looked through without finding the end of this frame.
+s_tool_frame ExtractToolFrame(const QByteArray& input, int searched = 0);
 QByteArray MakeToolFrame(const QVariantMap& message);

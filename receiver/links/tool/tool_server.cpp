@@ -39,6 +39,12 @@ void CProgrAppServer_thread::OnLoopStep()
     ForwardDeviceData();
 }
 
+void CProgrAppServer_thread::OnSocketsClosed(const SockUids& uids)
+{
+    for (const SOCK_UID uid : uids)
+        m_searched.erase(uid);
+}
+
 void CProgrAppServer_thread::OnRunDone()
 {
     qDebug("CProgrAppServer_thread::run()  done");
@@ -47,12 +53,19 @@ void CProgrAppServer_thread::OnRunDone()
 /// One frame a pass, so that a busy connection cannot starve the others.
 void CProgrAppServer_thread::ServeConnection(SOCK_UID uid)
 {
-    const s_tool_frame frame = ExtractToolFrame(Host().PeekReceived(uid, kLongestFrame));
+    const std::string_view bytes = Host().ViewReceived(uid).substr(0, kLongestFrame);
+    const auto input = QByteArray::fromRawData(bytes.data(), static_cast<int>(bytes.size()));
+    const bool ended = !Host().IsConnected(uid);
+    int& searched = m_searched[uid];
+    const s_tool_frame frame = ExtractToolFrame(input, searched);
+    searched = frame.consumed > 0 ? 0 : input.size();
     if (const auto answer = m_dispatcher.FarprogDispatch(uid, frame.message))
         Host().WriteToSock(uid, MakeToolFrame(*answer));
 
     if (frame.consumed > 0)
         Host().DropReceived(uid, frame.consumed);
+    else if (ended)
+        Host().DropReceived(uid);
     else if (Host().GetSockTimersState(uid).stale)
         Host().DropReceived(uid, 1); // Without its first byte the rest of a frame that never ends is garbage.
     Host().WriteIfSilent(uid);

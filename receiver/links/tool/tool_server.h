@@ -17,10 +17,12 @@ public:
 
 private:
     void OnLoopStep() override;
+    void OnSocketsClosed(const SockUids& uids) override;
     void OnRunDone() override;
 
     void ServeConnection(SOCK_UID uid);
     void ForwardDeviceData();
 
     ToolDispatcher m_dispatcher;
+    std::map<SOCK_UID, int> m_searched; ///< How much of an unfinished frame has been looked through.
 };

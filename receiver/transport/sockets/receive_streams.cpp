@@ -16,6 +16,12 @@ QByteArray CTcpServerVyx_streams::PeekReceived(SOCK_UID uid, std::size_t count)
     return stream->bytes.Peek(count);
 }
 
+std::string_view CTcpServerVyx_streams::ViewReceived(SOCK_UID uid) const
+{
+    const s_stream* const stream = FindStream(uid);
+    return stream ? stream->bytes.View() : std::string_view();
+}
+
 void CTcpServerVyx_streams::DropReceived(SOCK_UID uid, std::size_t count)
 {
     s_stream* const stream = FindStream(uid);
@@ -28,8 +34,6 @@ void CTcpServerVyx_streams::DropReceived(SOCK_UID uid, std::size_t count)
     const bool wasFull = stream->bytes.Size() >= m_limits.receiveMaximum;
     stream->bytes.Drop(count);
     stream->seen = false;
-    if (stream->bytes.IsEmpty())
-        m_withBytes.erase(uid);
     // No socket event will come for the rest, nor for bytes that found no room.
     if (wasFull || !stream->bytes.IsEmpty())
         m_waker.Wake();
@@ -81,7 +85,7 @@ void CTcpServerVyx_streams::RegisterSock(SOCK_UID uid)
 void CTcpServerVyx_streams::RemoveSock(SOCK_UID uid)
 {
     m_streams.erase(uid);
-    m_withBytes.erase(uid);
+    m_withNews.erase(uid);
 }
 
 std::size_t CTcpServerVyx_streams::RoomLeft(SOCK_UID uid) const
@@ -97,7 +101,7 @@ void CTcpServerVyx_streams::AppendReceived(SOCK_UID uid, const QByteArray& bytes
     stream.silenceTimer.Restart();
     stream.bytes.Append(bytes);
     stream.seen = false;
-    m_withBytes.insert(uid);
+    m_withNews.insert(uid);
 }
 
 bool CTcpServerVyx_streams::OwnerIsDoneWith(SOCK_UID uid) const

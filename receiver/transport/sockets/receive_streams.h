@@ -5,6 +5,7 @@
 
 #include <map>
 #include <set>
+#include <utility>
 #include <vector>
 
 class CLoopWaker;
@@ -36,11 +37,14 @@ class CTcpServerVyx_streams {
 public:
     /// Up to `count` bytes from the front. They stay where they are.
     QByteArray PeekReceived(SOCK_UID uid, std::size_t count = kWholeQueue);
+    /// All of them without a copy, good until the next read, write or drop. Unlike a peek it does not count as the
+    /// owner's last look at a connection that has ended.
+    std::string_view ViewReceived(SOCK_UID uid) const;
     /// Consumes bytes from the front and restarts the stale timer. If some are left, the loop takes another pass.
     void DropReceived(SOCK_UID uid, std::size_t count = kWholeQueue);
     std::size_t ReceivedSize(SOCK_UID uid) const;
-    /// Those whose ReceivedSize is not 0, in ascending order.
-    SockUids SocketsWithBytes() const { return {m_withBytes.begin(), m_withBytes.end()}; }
+    /// Those that have received bytes or have ended since the last call.
+    std::set<SOCK_UID> TakeSocketsWithNews() { return std::exchange(m_withNews, {}); }
 
     s_sock_timers_state GetSockTimersState(SOCK_UID uid) const;
     void RestartSilenceTimer(SOCK_UID uid);
@@ -56,6 +60,7 @@ protected:
     void RemoveSock(SOCK_UID uid);
     std::size_t RoomLeft(SOCK_UID uid) const;
     void AppendReceived(SOCK_UID uid, const QByteArray& bytes);
+    void NoteEnd(SOCK_UID uid) { m_withNews.insert(uid); }
     /// The owner has seen what is buffered and can do nothing more with it, or has stopped looking.
     bool OwnerIsDoneWith(SOCK_UID uid) const;
 
@@ -76,5 +81,5 @@ private:
     s_tcp_limits m_limits;
     CLoopWaker& m_waker;
     std::map<SOCK_UID, s_stream> m_streams;
-    std::set<SOCK_UID> m_withBytes;
+    std::set<SOCK_UID> m_withNews;
 };

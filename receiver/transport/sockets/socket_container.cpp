@@ -54,8 +54,10 @@ void CTcpServerVyx_container::AdoptSocket(SOCK_UID uid, std::unique_ptr<QTcpSock
 void CTcpServerVyx_container::NoteNews(SOCK_UID uid)
 {
     m_unread.insert(uid);
-    if (!IsConnected(uid))
+    if (!IsConnected(uid)) {
         m_ended.insert(uid);
+        NoteEnd(uid);
+    }
     Waker().Wake();
 }
 

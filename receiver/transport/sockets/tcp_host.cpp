@@ -7,6 +7,15 @@
 #include <QTcpServer>
 #include <QTcpSocket>
 
+#include <limits>
+
+namespace {
+
+// The rest waits in the system. Taken all at once, callers that have already hung up would fill the port.
+constexpr int kArrivalsPerPass = 64;
+
+} // namespace
+
 CTcpServerVyx_host::CTcpServerVyx_host(const s_tcp_limits& limits, CLoopWaker& waker)
     : CTcpServerVyx_container(limits, waker)
 {
@@ -19,7 +28,9 @@ void CTcpServerVyx_host::ListenOrRecreate(quint16 port, int maxConnections)
     const bool recreate = std::exchange(m_recreateRequested, false);
     if (m_server && (recreate || m_server->serverPort() != port)) {
         // Closing would reset the devices that the system has already let in.
+        m_server->setMaxPendingConnections(std::numeric_limits<int>::max());
         m_server->waitForNewConnection(0);
+        CollectArrivals();
         m_server.reset();
     }
     if (!m_server && port != 0 && SocketCount() < maxConnections)
@@ -30,11 +41,12 @@ void CTcpServerVyx_host::Listen(quint16 port)
 {
     auto server = std::make_unique<QTcpServer>();
     server->setProxy(QNetworkProxy::NoProxy);
+    server->setMaxPendingConnections(kArrivalsPerPass);
     if (!server->listen(QHostAddress::AnyIPv4, port))
         return;
 
     platform::WidenListenBacklog(server->socketDescriptor());
-    QObject::connect(server.get(), &QTcpServer::newConnection, server.get(), [this] { CollectArrivals(); });
+    QObject::connect(server.get(), &QTcpServer::newConnection, server.get(), [this] { Waker().Wake(); });
     // Qt stops accepting for good after an error, such as running out of descriptors.
     QObject::connect(server.get(), &QTcpServer::acceptError, server.get(), [this] { RequestRecreate(); });
     m_server = std::move(server);
@@ -46,7 +58,6 @@ void CTcpServerVyx_host::CollectArrivals()
         socket->setParent(nullptr);
         m_arrivals.emplace_back(socket);
     }
-    Waker().Wake();
 }
 
 bool CTcpServerVyx_host::IsListening() const
@@ -56,6 +67,8 @@ bool CTcpServerVyx_host::IsListening() const
 
 SockUids CTcpServerVyx_host::AcceptNewConnections(int maxConnections)
 {
+    if (m_server)
+        CollectArrivals();
     SockUids accepted;
     for (auto& socket : std::exchange(m_arrivals, {})) {
         if (SocketCount() >= maxConnections)

@@ -131,17 +131,38 @@ void CTcpServerVyx_thread_SERVER::run()
 
 void CTcpServerVyx_thread_SERVER::KeepOpen(const s_tcp_endpoint& endpoint)
 {
+    const int places = endpoint.maxConnections + static_cast<int>(SocketsThatGiveWay().size());
     if (m_listenTimer.RestartIfExpired()) {
         if (m_recreateTimer.RestartIfExpired())
             m_host->RequestRecreate();
-        m_host->ListenOrRecreate(endpoint.port, endpoint.maxConnections);
+        m_host->ListenOrRecreate(endpoint.port, places);
     }
     NextPassWithin(m_listenTimer.TimeToExpiry());
 
-    const SockUids accepted = m_host->AcceptNewConnections(endpoint.maxConnections);
+    const SockUids accepted = m_host->AcceptNewConnections(places);
     m_listening = m_host->IsListening();
     if (!accepted.empty())
         OnSocketsAccepted(accepted);
+    MakeRoom(endpoint.maxConnections);
+}
+
+const std::set<SOCK_UID>& CTcpServerVyx_thread_SERVER::SocketsThatGiveWay() const
+{
+    static const std::set<SOCK_UID> none;
+    return none;
+}
+
+void CTcpServerVyx_thread_SERVER::MakeRoom(int maxConnections)
+{
+    SockUids closed;
+    for (const SOCK_UID uid : SocketsThatGiveWay()) {
+        if (m_host->SocketCount() <= maxConnections)
+            break;
+        OnGivingWay(uid);
+        m_host->CloseSocket(uid);
+        closed.push_back(uid);
+    }
+    ReportClosed(closed);
 }
 
 SockUids CTcpServerVyx_thread_SERVER::CloseEverything()

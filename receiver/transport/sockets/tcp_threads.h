@@ -51,10 +51,9 @@ protected:
     virtual void KeepOpen(const s_tcp_endpoint& endpoint) = 0;
     /// Closes all of it; the next KeepOpen must not wait.
     virtual SockUids CloseEverything() = 0;
-
-private:
     void ReportClosed(const SockUids& closed);
 
+private:
     s_MutexedValue<s_tcp_limits> m_limits;
     s_MutexedValue<s_tcp_endpoint> m_endpoint;
     std::atomic<bool> m_switch = false;
@@ -98,6 +97,10 @@ public:
 protected:
     /// Never called with an empty list.
     virtual void OnSocketsAccepted(const SockUids&) {}
+    /// The connections whose places newcomers may take when the port is full, the oldest first.
+    virtual const std::set<SOCK_UID>& SocketsThatGiveWay() const;
+    /// One of those is about to be closed.
+    virtual void OnGivingWay(SOCK_UID) {}
 
     /// For all hooks but OnRunStart and OnRunDone.
     CTcpServerVyx_host& Host() { return *m_host; }
@@ -107,6 +110,7 @@ private:
     void run() final;
     void KeepOpen(const s_tcp_endpoint& endpoint) final;
     SockUids CloseEverything() final;
+    void MakeRoom(int maxConnections);
 
     std::optional<CTcpServerVyx_host> m_host;
     s_TickTimer m_listenTimer;

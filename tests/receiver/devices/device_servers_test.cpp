@@ -1,3 +1,4 @@
+#include "common/bytes/crc16.h"
 #include "receiver/devices/device_sessions.h"
 #include "receiver/devices/packets/packet29.h"
 #include "receiver/devices/tcp_device_server.h"
@@ -10,6 +11,7 @@
 
 #include <QCoreApplication>
 #include <QProcess>
+#include <QScopeGuard>
 #include <QUdpSocket>
 
 #include <random>
@@ -24,6 +26,8 @@ constexpr quint32 kPassword = 654321;
 constexpr PacketFormat kAllFormats[] = {PacketFormat::Scrambled, PacketFormat::ScrambledWithImei,
                                         PacketFormat::Masked,    PacketFormat::MaskedWithBits,
                                         PacketFormat::Encrypted, PacketFormat::Clocked};
+
+const QByteArray kLongFalseHead = "(\x14\xF8\xFF";
 
 DeviceMessage Alarm(quint16 object)
 {
@@ -79,6 +83,15 @@ protected:
         late.clockError = 1h;
         return line.Report(late, PacketFormat::Clocked, {Alarm(1)}) ? testing::AssertionSuccess()
                                                                     : testing::AssertionFailure();
+    }
+
+    /// Connects silent peers until the TCP port is full.
+    void FillPort(std::deque<DeviceLine>& lines)
+    {
+        ASSERT_TRUE(WaitFor([&] { return m_tcp.SocketCount() == std::ssize(lines); }));
+        while (lines.size() < C_TCP_devices_server_thread::kMaxConnections)
+            ASSERT_TRUE(lines.emplace_back(Kind::Tcp, m_port).IsOpen());
+        ASSERT_TRUE(WaitFor([&] { return !m_tcp.IsListening(); }));
     }
 
     TestClock m_clock;
@@ -243,7 +256,7 @@ TEST_F(DeviceServers, StreamCutAnywhereAndClosedAtOnceLosesNothing)
     for (const PacketFormat format : kAllFormats)
         stream += m_device.Packet(format, {Alarm(++object)}, 1) + "\xAB\xCD$junk";
     // A false head that asks for more bytes than will ever come.
-    stream += "(\x14\xFF\xFF" + m_device.Packet(PacketFormat::Encrypted, {Alarm(7)}, 1);
+    stream += kLongFalseHead + m_device.Packet(PacketFormat::Encrypted, {Alarm(7)}, 1);
 
     for (int cut = 0; cut < stream.size(); ++cut) {
         DeviceLine line(Kind::Tcp, m_port);
@@ -264,14 +277,95 @@ TEST_F(DeviceServers, LongestPacketDecodesOverTcp)
     EXPECT_EQ(m_shared.incoming.Size(), 8188U);
 }
 
-TEST_F(DeviceServers, FalsePacketHeadIsGivenUpOnAnOpenConnection)
+TEST_F(DeviceServers, FalseHeadsOnAnOpenConnectionShareOneWaitWhichIsNotBlamedOnTheDevicesClock)
 {
     Start();
     DeviceLine line(Kind::Tcp, m_port);
-    line.Send("&\x0F\xFF\xFF" + m_device.Packet(PacketFormat::Encrypted, {Alarm(7)}, 1));
+    line.Send(kLongFalseHead.repeated(100) + m_device.Packet(PacketFormat::Clocked, {Alarm(7)}, 1));
+    m_clock.Advance(4s);
+    EXPECT_EQ(line.Receive(1, 50ms), "");
+    m_clock.Advance(3s);
+    ASSERT_TRUE(WaitFor([&] { return !m_shared.incoming.IsEmpty(); }));
+    EXPECT_THAT(TakeObjects(), ElementsAre(7));
+}
+
+TEST_F(DeviceServers, AlarmsBehindMuchJunkOnManyEndedConnectionsAreFound)
+{
+    Start();
+    constexpr std::size_t kConnections = 100;
+    const QByteArray stream = kLongFalseHead.repeated(1 << 15) + m_device.Packet(PacketFormat::Masked, {Alarm(7)}, 1);
+    for (std::size_t count = 0; count < kConnections; ++count)
+        DeviceLine(Kind::Tcp, m_port).Send(stream);
+    EXPECT_TRUE(WaitFor([&] { return m_shared.incoming.Size() == kConnections && m_tcp.SocketCount() == 0; }));
+}
+
+TEST_F(DeviceServers, FullPortGivesANewcomerThePlaceOfTheOldestWhoHasProvedNothing)
+{
+    Start();
+    std::deque<DeviceLine> lines;
+    DeviceLine& device = lines.emplace_back(Kind::Tcp, m_port);
+    DeviceLine& late = lines.emplace_back(Kind::Tcp, m_port);
+    DeviceLine& mimic = lines.emplace_back(Kind::Tcp, m_port);
+    ASSERT_TRUE(device.Report(m_device, PacketFormat::Masked, {Alarm(1)}));
+    FillPort(lines);
+
+    m_clock.Advance(8s);
+    // Anybody can send the state request back, or put a right CRC on a packet whose CRC has no password in it.
+    mimic.Send(mimic.Receive(34) + WithCrc16(QByteArray::fromHex("29100000") + QByteArray(16, 'x')));
+    m_clock.Advance(1100ms);
+    EXPECT_FALSE(DeviceLine(Kind::Tcp, m_port).IsOpen());
+
+    ASSERT_TRUE(AdvanceUntil([&] { return m_tcp.IsListening(); }));
+    ASSERT_TRUE(late.Report(m_device, PacketFormat::Masked, {Alarm(2)}));
+    EXPECT_EQ(m_tcp.SocketCount(), C_TCP_devices_server_thread::kMaxConnections);
+    EXPECT_TRUE(DeviceLine(Kind::Tcp, m_port).Report(m_device, PacketFormat::Clocked, {Alarm(3)}));
+    ASSERT_TRUE(WaitFor([&] { return !mimic.IsOpen() && m_tcp.SocketCount() < std::ssize(lines); }));
+
+    // The newcomer has left, so the next one finds room.
+    DeviceLine next(Kind::Tcp, m_port);
+    EXPECT_TRUE(next.Report(m_device, PacketFormat::Clocked, {Alarm(4)}));
+    RunEventsFor(50ms);
+    EXPECT_EQ(std::ranges::count_if(lines, &DeviceLine::IsOpen), std::ssize(lines) - 1);
+}
+
+TEST_F(DeviceServers, MuchJunkForfeitsAPlaceAtOnceButNotThatOfADevice)
+{
+    Start();
+    std::deque<DeviceLine> lines;
+    DeviceLine& device = lines.emplace_back(Kind::Tcp, m_port);
+    ASSERT_TRUE(device.Report(m_device, PacketFormat::Masked, {Alarm(1)}));
+    FillPort(lines);
+    for (DeviceLine* line : {&device, &lines.back()})
+        line->Send(QByteArray(20000, 'x'));
+
     const auto start = m_clock.Monotonic();
-    ASSERT_TRUE(AdvanceUntil([&] { return !m_shared.incoming.IsEmpty(); }));
-    EXPECT_GE(m_clock.Monotonic() - start, 5s);
+    ASSERT_TRUE(AdvanceUntil([&] { return m_tcp.IsListening(); }));
+    EXPECT_LT(m_clock.Monotonic() - start, 5s);
+    EXPECT_TRUE(DeviceLine(Kind::Tcp, m_port).Report(m_device, PacketFormat::Clocked, {Alarm(2)}));
+    EXPECT_TRUE(WaitFor([&] { return !lines.back().IsOpen(); }));
+    EXPECT_TRUE(device.Report(m_device, PacketFormat::Masked, {Alarm(3)}));
+}
+
+TEST_P(EitherTransport, JunkIsLoggedOnceAMinuteAndKeepAliveMarkersAreNot)
+{
+    static s_MutexedValue<QStringList> warnings;
+    warnings.Set({});
+    const auto previous = qInstallMessageHandler([](QtMsgType type, const QMessageLogContext&, const QString& text) {
+        if (type == QtWarningMsg)
+            warnings.Update([&](QStringList& all) { all << text; });
+    });
+    const auto restore = qScopeGuard([previous] { qInstallMessageHandler(previous); });
+    Start();
+    DeviceLine line(GetParam(), m_port);
+    for (const auto pause : {2s, 2s, 2s, 60s}) {
+        line.Send("\xAB\xCDjunk");
+        ASSERT_TRUE(NothingElseWasAnswered(line));
+        m_clock.Advance(pause);
+    }
+    const auto text = QString("%1 server [2] gave up bytes that are no valid packet: %2, the last from 127.0.0.1")
+                          .arg(OverTcp() ? "tcp" : "udp");
+    ASSERT_TRUE(WaitFor([&] { return warnings.Get().size() >= 2; }));
+    EXPECT_EQ(warnings.Get(), QStringList({text.arg(4), text.arg(12)}));
 }
 
 TEST_F(DeviceServers, OnlyAnUnknownConnectionIsAskedForItsStateAndEverySilentOneIsKeptAlive)

@@ -5,7 +5,9 @@
 #include "receiver/devices/packets/packet24.h"
 #include "receiver/devices/packets/packet28.h"
 #include "receiver/devices/packets/packet29.h"
+#include "receiver/devices/packets/packet_finder.h"
 #include "tests/support/receiver/fake_device.h"
+#include "tests/support/receiver/false_heads.h"
 #include "tests/support/test_clock.h"
 
 #include <random>
@@ -35,6 +37,24 @@ protected:
         QByteArray bytes = packet.leftJustified(headSize + contentSize, 0, true);
         bytes[2] = static_cast<char>(contentSize);
         return tail ? WithCrc16(bytes, *tail) : WithCrc16(bytes);
+    }
+
+    /// The packets in a stream that arrives in reads of `readSize` bytes, and then ends if `ends`.
+    static QByteArrayList Find(const QByteArray& stream, int readSize, bool ends = true)
+    {
+        PacketFinder finder;
+        QByteArrayList packets;
+        std::string buffer;
+        for (int at = 0; at < stream.size(); at += readSize) {
+            buffer += stream.mid(at, readSize).toStdString();
+            const auto next = [&] { return finder.Next(buffer, kPassword, ends && at + readSize >= stream.size()); };
+            for (auto finding = next(); finding.End() > 0; finding = next()) {
+                if (!finding.packet.empty())
+                    packets << QByteArray(finding.packet.data(), int(finding.packet.size()));
+                buffer.erase(0, finding.End());
+            }
+        }
+        return packets;
     }
 
     const QDateTime m_now{{2026, 12, 31}, {23, 59, 58}, Qt::UTC};
@@ -165,42 +185,67 @@ TEST_F(Packets, ScrambledRecordsReadBackUnderEverySelectorAndOnlyWithThePassword
     }
 }
 
-TEST_F(Packets, DamageCostsTheRightNumberOfBytesAndGivesNoMessage)
+TEST_F(Packets, DamagedPacketGivesNoMessageAndHidesNoOther)
 {
     const auto packet = [&](PacketFormat format) { return m_device.Packet(format, {m_alarm}, 17); };
     const auto flipped = [&](PacketFormat format) { return packet(format).replace(5, 1, "\xEE"); };
-    const std::pair<QByteArray, int> cases[] = {
-        {"", 0},
-        {"\xAB\xCDxyz" + packet(PacketFormat::Clocked), 5},
-        {"$", 0},
-        {"$\x03", 1},
-        {packet(PacketFormat::Masked).chopped(1), 0},
-        {packet(PacketFormat::Encrypted).chopped(1), 0},
-        {flipped(PacketFormat::Scrambled), 1},
-        {flipped(PacketFormat::Masked), 1},
-        {flipped(PacketFormat::Encrypted), 1},
-        {flipped(PacketFormat::Clocked) + "(", 78},
-        {Resized(packet(PacketFormat::Scrambled), 11, {}), 1},
-        {Resized(packet(PacketFormat::Scrambled), 12, {}), 1},
-        {Resized(packet(PacketFormat::Scrambled), 27, {}), 32},
-        {Resized(packet(PacketFormat::MaskedWithBits), 15), 1},
-        {Resized(packet(PacketFormat::MaskedWithBits), 16), 21},
-        {Resized(packet(PacketFormat::MaskedWithBits), 17), 1},
-        {Resized(packet(PacketFormat::Encrypted), 21), 1},
+    const QByteArray cases[] = {
+        "",
+        "\xAB\xCDxyz",
+        "$",
+        "$\x03",
+        packet(PacketFormat::Masked).chopped(1),
+        packet(PacketFormat::Encrypted).chopped(1),
+        packet(PacketFormat::Clocked).left(30),
+        flipped(PacketFormat::Scrambled),
+        flipped(PacketFormat::Masked),
+        flipped(PacketFormat::Encrypted),
+        flipped(PacketFormat::Clocked) + "(",
+        Resized(packet(PacketFormat::Scrambled), 11, {}),
+        Resized(packet(PacketFormat::Scrambled), 12, {}),
+        Resized(packet(PacketFormat::Scrambled), 27, {}),
+        Resized(packet(PacketFormat::MaskedWithBits), 15),
+        Resized(packet(PacketFormat::MaskedWithBits), 16),
+        Resized(packet(PacketFormat::MaskedWithBits), 17),
+        Resized(packet(PacketFormat::Encrypted), 21),
         // Not whole cipher blocks: these bytes must not be taken for a message in the clear.
-        {Resized(packet(PacketFormat::Encrypted).left(24) + m_alarm.sixBytes + '\x01', 30), 36},
-        {Resized(packet(PacketFormat::Encrypted).replace(1, 1, "\x11"), 38), 44},
-        {Resized(packet(PacketFormat::Clocked), 39), 45},
-        {Resized(packet(PacketFormat::Clocked), 56), 62},
-        {QByteArray::fromHex("29000000 0000 29"), 6},
+        Resized(packet(PacketFormat::Encrypted).left(24) + m_alarm.sixBytes + '\x01', 30),
+        Resized(packet(PacketFormat::Encrypted).replace(1, 1, "\x11"), 38),
+        Resized(packet(PacketFormat::Clocked), 39),
+        QByteArray::fromHex("29000000 0000 29"),
     };
-    for (const auto& [bytes, end] : cases) {
+    const QByteArray good = packet(PacketFormat::Clocked);
+    for (const QByteArray& bytes : cases) {
         SCOPED_TRACE(bytes.toHex().toStdString());
-        const auto result = Parse(bytes);
-        EXPECT_EQ(result.end, end);
-        EXPECT_TRUE(result.messages.empty());
-        EXPECT_FALSE(result.answer28);
+        EXPECT_EQ(Parse(bytes).end, 0);
+        EXPECT_EQ(Find(bytes + good, 1), QByteArrayList{good});
     }
+
+    const auto bodyCutShort = Parse(Resized(good, 56));
+    EXPECT_EQ(bodyCutShort.end, 62);
+    EXPECT_TRUE(bodyCutShort.messages.empty() && !bodyCutShort.answer28);
+}
+
+TEST_F(Packets, EveryFormatIsFoundBehindAFalseHeadOfAnyFormatAndLength)
+{
+    QByteArrayList good{MakePackToSend({{}}, {}, "other", kDefaultRelayKey)};
+    for (int format = 0; format <= int(PacketFormat::Clocked); ++format)
+        good << m_device.Packet(PacketFormat(format), {m_alarm}, 17);
+
+    for (const int from : {0, 32, 96, 240, 0xFFF0}) {
+        for (int length = from; length < from + 16; ++length) {
+            for (const QByteArray& head : FalseHeads(length)) {
+                for (const int readSize : {5, 1000})
+                    ASSERT_EQ(Find(head + good.join(), readSize), good) << head.toHex().toStdString();
+            }
+        }
+    }
+}
+
+TEST_F(Packets, GarbageThatCannotBeginAPacketIsNotWaitedFor)
+{
+    const QByteArray good = m_device.Packet(PacketFormat::Masked, {m_alarm}, 17);
+    EXPECT_EQ(Find("GET /?a=$1&b=(2)&c HTTP/1.1" + good, 1, false), QByteArrayList{good});
 }
 
 TEST_F(Packets, MutatedPacketsWithARepairedCrcStayWithinTheirBuffer)

@@ -232,13 +232,15 @@ TEST_F(ToolServer, CallsTheSelectedAmpersandDeviceForAnyConnection)
     EXPECT_EQ(other.Receive(1, 50ms), "");
 }
 
-TEST_F(ToolServer, JoinsAFrameCutAfterItsFirstByteAndGivesUpOneThatNeverEnds)
+TEST_F(ToolServer, JoinsAFrameCutAtItsFirstAndLastByteAndGivesUpOneThatNeverEnds)
 {
     Tool tool(m_port);
     const QByteArray frame = MakeToolFrame(kListRequest);
     tool.SendBytes("junk" + frame.left(1));
     RunEventsFor(50ms);
-    tool.SendBytes(frame.mid(1));
+    tool.SendBytes(frame.mid(1).chopped(1));
+    RunEventsFor(50ms);
+    tool.SendBytes(frame.right(1));
     EXPECT_TRUE(tool.Receive().contains("keys_list"));
 
     tool.SendBytes(frame.left(10));

@@ -78,11 +78,12 @@ TEST_F(HostTest, DeviceThatHangsUpStaysUntilItsBytesHaveBeenSeen)
     EXPECT_TRUE(host.CloseDeadSockets().empty());
 
     host.ReadAllSockets();
-    EXPECT_EQ(host.SocketsWithBytes(), SockUids{uid});
+    EXPECT_EQ(host.TakeSocketsWithNews(), std::set{uid});
+    EXPECT_EQ(host.ViewReceived(uid), "0123456789abcdef");
     EXPECT_TRUE(host.CloseDeadSockets().empty());
     EXPECT_EQ(host.PeekReceived(uid), "0123456789abcdef");
     host.DropReceived(uid, 16);
-    EXPECT_TRUE(host.SocketsWithBytes().empty());
+    EXPECT_TRUE(host.TakeSocketsWithNews().empty());
     EXPECT_TRUE(host.CloseDeadSockets().empty());
 
     host.ReadAllSockets();
@@ -90,7 +91,7 @@ TEST_F(HostTest, DeviceThatHangsUpStaysUntilItsBytesHaveBeenSeen)
     EXPECT_EQ(host.PeekReceived(uid), "REST");
     EXPECT_EQ(host.CloseDeadSockets(), SockUids{uid});
     EXPECT_FALSE(host.GetSockInfo(uid));
-    EXPECT_TRUE(host.SocketsWithBytes().empty());
+    EXPECT_TRUE(host.TakeSocketsWithNews().empty());
 }
 
 TEST_F(HostTest, DeviceThatSpokeAndLeftBeforeItWasAcceptedIsReadAndRemoved)
@@ -196,6 +197,22 @@ TEST_F(HostTest, ReopeningThePortLosesNoConnection)
     EXPECT_FALSE(Dial(late, port));
     EXPECT_TRUE(Dial(late, otherPort));
     EXPECT_EQ(host.WriteToSock(accepted[0], "still here"), 10);
+}
+
+TEST_F(HostTest, CrowdIsTakenInByPartsAndNobodyOfItIsLostWhenThePortIsReopened)
+{
+    constexpr int kCrowd = 200;
+    std::deque<QTcpSocket> crowd(kCrowd);
+    for (QTcpSocket& peer : crowd)
+        ASSERT_TRUE(Dial(peer, port));
+    SockUids first;
+    ASSERT_TRUE(WaitFor([&] { return !(first = host.AcceptNewConnections(kCrowd)).empty(); }));
+    EXPECT_LT(first.size(), kCrowd / 2U);
+
+    host.RequestRecreate();
+    host.ListenOrRecreate(port, kCrowd);
+    host.AcceptNewConnections(kCrowd);
+    EXPECT_EQ(host.SocketCount(), kCrowd);
 }
 
 TEST_F(HostTest, TakenPortIsTriedAgain)

@@ -18,8 +18,8 @@ TEST(DeviceCommandPacket, OnlyADeviceWithTheAdministratorCodeTakesADirectPacket)
     EXPECT_EQ(first.left(14), QByteArray::fromHex("26 10 1C00 0200 2C01 44332211 0000"));
     EXPECT_EQ(FakeDevice{.adminpass = 77}.ReadCommand(first), kCommand.record);
     EXPECT_FALSE(FakeDevice{.adminpass = 78}.ReadCommand(first));
-    EXPECT_TRUE(ParseDevicePacket(first, {.adminpass = 77}).found);
-    EXPECT_FALSE(ParseDevicePacket(first, {.adminpass = 78}).found);
+    EXPECT_EQ(ParseDevicePacket(first, {.adminpass = 77}).end, first.size());
+    EXPECT_EQ(ParseDevicePacket(first, {.adminpass = 78}).end, 0);
     EXPECT_EQ(packets.Make(kCommand, kDefaultDeviceKey, {})->mid(12, 2), QByteArray::fromHex("0100"));
 }
 
