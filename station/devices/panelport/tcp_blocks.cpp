@@ -17,7 +17,7 @@ struct Candidate {
     std::optional<QByteArray> payload = {};
 };
 
-Candidate ReadBlock(const QByteArray& buffer, int start)
+Candidate ReadBlock(const QByteArray& buffer, int start, Crc16Spans& crcs)
 {
     ByteReader reader(buffer, start + 1);
     const quint8 mark = reader.U8();
@@ -26,14 +26,13 @@ Candidate ReadBlock(const QByteArray& buffer, int start)
     const int length = reader.U16();
     if (length > kMaxTcpPayload)
         return {};
-    reader.Skip(2);
-    const QByteArray payload = reader.Bytes(length);
+    reader.Skip(2 + length);
     const quint16 crc = reader.U16();
     if (!reader.Ok())
         return {.incomplete = true};
-    if (crc != Crc16Ccitt(buffer.mid(start, kHeaderSize + length)))
+    if (crc != crcs.Of({buffer.constData(), std::size_t(buffer.size())}, start, kHeaderSize + length))
         return {};
-    return {.payload = payload};
+    return {.payload = buffer.mid(start + kHeaderSize, length)};
 }
 
 } // namespace
@@ -52,7 +51,7 @@ QByteArray TcpBlockReader::Feed(const QByteArray& bytes)
     int keepFrom = m_buffer.size();
     // The search goes on past an incomplete block: a damaged length must not hold up the alarms behind it.
     for (int start = 0; (start = m_buffer.indexOf(kLead, start)) >= 0;) {
-        const Candidate block = ReadBlock(m_buffer, start);
+        const Candidate block = ReadBlock(m_buffer, start, m_crcs);
         if (block.payload) {
             payloads += *block.payload;
             start += kHeaderSize + block.payload->size() + kCrcSize;
@@ -64,5 +63,6 @@ QByteArray TcpBlockReader::Feed(const QByteArray& bytes)
         ++start;
     }
     m_buffer.remove(0, keepFrom);
+    m_crcs.Drop(keepFrom);
     return payloads;
 }

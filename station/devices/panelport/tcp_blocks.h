@@ -3,6 +3,8 @@
 // Over TCP the line bytes travel in blocks: 0x24 0xFF, the length, two spare bytes, the payload and a CRC-16,
 // all little-endian.
 
+#include "common/bytes/crc16_spans.h"
+
 #include <QByteArray>
 
 constexpr int kMaxTcpPayload = 4096;
@@ -17,4 +19,5 @@ public:
 
 private:
     QByteArray m_buffer;
+    Crc16Spans m_crcs;
 };

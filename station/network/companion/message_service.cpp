@@ -75,11 +75,18 @@ void CZorvanNMessServiceSocket::OnClose(s_native_conn_key connection)
 
 void CZorvanNMessServiceSocket::OnReceive(s_native_conn_key connection, const QByteArray& bytes)
 {
+    if (connection != m_companion.connection)
+        return;
     for (const s_lowProtocol_frame& frame : m_companion.reader.ReceiveAndProcess(bytes)) {
-        // A handler of the window signals may have closed the channel.
-        if (connection == m_companion.connection && frame.payload.size() == PayloadSize(frame.code))
+        if (frame.payload.size() == PayloadSize(frame.code))
             DispatchIncoming(frame);
     }
+    // Only the last wish counts: one read can hold thousands, and alarms wait while the windows are moved.
+    const std::optional<bool> hidden = std::exchange(m_companion.wantsWindowHidden, std::nullopt);
+    if (hidden == true)
+        emit HideWindowRequested();
+    else if (hidden == false)
+        emit RestoreWindowRequested();
 }
 
 void CZorvanNMessServiceSocket::DispatchIncoming(const s_lowProtocol_frame& frame)
@@ -110,14 +117,14 @@ void CZorvanNMessServiceSocket::SetOptions(quint32 bits)
 {
     m_companion.options |= bits & kChangeableOptions;
     if (bits & kHiddenWindowOption)
-        emit HideWindowRequested();
+        m_companion.wantsWindowHidden = true;
 }
 
 void CZorvanNMessServiceSocket::ClearOptions(quint32 bits)
 {
     m_companion.options &= ~bits;
     if (bits & kHiddenWindowOption)
-        emit RestoreWindowRequested();
+        m_companion.wantsWindowHidden = false;
 }
 
 void CZorvanNMessServiceSocket::SetCoordinates(ByteReader& payload)

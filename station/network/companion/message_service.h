@@ -45,6 +45,7 @@ private:
         s_lowProtocol reader;
         quint32 options = 0;
         quint32 mode = kNothing;
+        std::optional<bool> wantsWindowHidden; ///< Asked for, and not yet passed on.
     };
 
     void OnAccept(s_native_conn_key connection);

@@ -40,10 +40,10 @@ struct Header {
     }
 };
 
-ParsedNetPacket Unpack(const Header& header, QByteArray payload, int maxSize)
+ParsedNetPacket Unpack(const Header& header, QByteArray payload)
 {
     if (header.kind == Kind::Packed) {
-        const auto unpacked = ARCH::LZ::DecompressVector(payload, maxSize + header.pad_len);
+        const auto unpacked = ARCH::LZ::DecompressVector(payload, int(header.orig_len) + header.pad_len);
         if (!unpacked)
             return {CannotUnpack};
         payload = *unpacked;
@@ -89,17 +89,21 @@ ParsedNetPacket s_netpacket::Parse(const QByteArray& bytes, int offset, int maxS
         return {missing > kOverhead - kHeaderSize ? ShortPayload : ShortTrailer};
     // With its trailer included, the CRC of an intact packet is 0.
     if (Crc16Update(0, bytes.constData() + offset, std::size_t(length)) != 0)
-        return {BadCrc};
-    return Unpack(header, in.Bytes(length - kOverhead), maxSize);
+        return {.status = BadCrc, .cost = length};
+    ParsedNetPacket parsed = Unpack(header, in.Bytes(length - kOverhead));
+    parsed.cost = qint64{length} + header.orig_len + header.pad_len;
+    return parsed;
 }
 
 std::optional<s_netpacket> NetPacketReader::Next(const Limits& limits)
 {
-    while (!limits.damagedPackets || m_damagedPackets < *limits.damagedPackets) {
+    while (!limits.cost || m_cost < *limits.cost) {
         const int start = m_bytes.indexOf(s_netpacket::kSync, m_position);
         if (start < 0)
             break;
         const ParsedNetPacket parsed = s_netpacket::Parse(m_bytes, start, limits.packetSize);
+        if (limits.cost)
+            m_cost += parsed.cost;
         if (parsed.status == Complete) {
             m_position = start + parsed.total_len;
             return parsed.packet;
@@ -109,8 +113,6 @@ std::optional<s_netpacket> NetPacketReader::Next(const Limits& limits)
             m_position = 0;
             return std::nullopt;
         }
-        if (parsed.status >= BadCrc)
-            ++m_damagedPackets;
         m_position = start + 1;
     }
     m_bytes.clear();

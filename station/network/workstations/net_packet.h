@@ -76,6 +76,8 @@ struct ParsedNetPacket {
     NetPacketStatus status = NetPacketStatus::ShortHeader;
     s_netpacket packet = {};
     int total_len = 0;
+    /// How many bytes had to be checked and unpacked to tell.
+    qint64 cost = 0;
 
     bool Failed() const { return status >= NetPacketStatus::NoSync; }
 };
@@ -83,10 +85,11 @@ struct ParsedNetPacket {
 /// Cuts the bytes of one connection into packets, and skips whatever is not one.
 class NetPacketReader {
 public:
-    /// A packet that proves to be damaged has cost a pass over all its bytes, so a peer may be allowed only so many.
+    /// A few bytes can claim a long packet, or unpack to one. So a peer may be allowed only so much `cost` in all;
+    /// what he sends after that is thrown away.
     struct Limits {
         int packetSize = kMaxNetPacketSize;
-        std::optional<int> damagedPackets = {};
+        std::optional<qint64> cost = {};
     };
 
     void Append(const QByteArray& bytes) { m_bytes += bytes; }
@@ -98,5 +101,5 @@ public:
 private:
     QByteArray m_bytes;
     int m_position = 0;
-    qint64 m_damagedPackets = 0;
+    qint64 m_cost = 0;
 };

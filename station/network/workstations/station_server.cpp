@@ -39,9 +39,12 @@ void CThread_server_of_ZV2plus::Run()
     Link* engine = &Engine();
     connect(engine, &Link::Opened, engine,
             [this](s_native_conn_key connection) { m_visitors.Update([&](Visitors& all) { all[connection] = {}; }); });
-    connect(engine, &Link::Closed, engine,
-            [this](s_native_conn_key connection) { m_visitors.Update([&](Visitors& all) { all.erase(connection); }); });
+    connect(engine, &Link::Closed, engine, [this](s_native_conn_key connection) {
+        m_visitors.Update([&](Visitors& all) { all.erase(connection); });
+        std::erase_if(m_waitingLogins, [connection](const auto& login) { return login.first == connection; });
+    });
     connect(engine, &Link::Checked, engine, [this] { DropStalePending(); });
+    m_loginsPaused = false;
     Apply(m_wanted.Get());
 }
 
@@ -124,9 +127,15 @@ bool CThread_server_of_ZV2plus::TakeLoginPacket(s_native_conn_key connection, co
         ++attempts;
         return true;
     });
-    if (!mayTry)
-        return true;
+    if (mayTry && m_loginsPaused)
+        m_waitingLogins.emplace_back(connection, packet);
+    else if (mayTry)
+        AnswerLogin(connection, packet);
+    return true;
+}
 
+void CThread_server_of_ZV2plus::AnswerLogin(s_native_conn_key connection, const s_netpacket& packet)
+{
     const Status admitted = Authorise(connection, packet);
     m_visitors.Update([&](Visitors& all) {
         if (admitted)
@@ -137,7 +146,22 @@ bool CThread_server_of_ZV2plus::TakeLoginPacket(s_native_conn_key connection, co
     const auto answer = admitted ? s_netmsg_base_path_answer{Verdict::Accepted, {}, m_settings.databasePath}
                                  : s_netmsg_base_path_answer{Verdict::Refused, admitted.Reason()};
     Write(connection, e_netcmd_base_path_answer, s_netmsg_ToText(answer));
-    return true;
+
+    // One refusal for each turn of the event loop, so that a crowd of strangers holds up no alarm for longer than that.
+    if (!admitted) {
+        m_loginsPaused = true;
+        Post([this] { ResumeLogins(); });
+    }
+}
+
+void CThread_server_of_ZV2plus::ResumeLogins()
+{
+    m_loginsPaused = false;
+    while (!m_loginsPaused && !m_waitingLogins.empty()) {
+        const auto [connection, packet] = std::move(m_waitingLogins.front());
+        m_waitingLogins.pop_front();
+        AnswerLogin(connection, packet);
+    }
 }
 
 Status CThread_server_of_ZV2plus::Authorise(s_native_conn_key connection, const s_netpacket& packet) const

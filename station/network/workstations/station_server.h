@@ -63,6 +63,8 @@ private:
     void Run() override;
     void Apply(const Settings& settings);
     void DropStalePending();
+    void AnswerLogin(s_native_conn_key connection, const s_netpacket& packet);
+    void ResumeLogins();
     Status Authorise(s_native_conn_key connection, const s_netpacket& packet) const;
     Status CheckAccount(const s_netmsg_ws_account& account) const;
     WorkstationRights RightsOf(quint8 workstation) const;
@@ -71,5 +73,9 @@ private:
     s_MutexedValue<Visitors> m_visitors;
     s_LockedQueue<s_netmsg_obx_command> m_panelCommands{kMaxWaitingCommands};
     s_LockedQueue<ClientObjectCommand> m_objectCommands{kMaxWaitingCommands};
-    Settings m_settings; ///< For the link's thread only.
+
+    // For the link's thread only.
+    Settings m_settings;
+    bool m_loginsPaused = false;
+    std::deque<std::pair<s_native_conn_key, s_netpacket>> m_waitingLogins;
 };

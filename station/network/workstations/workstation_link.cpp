@@ -13,7 +13,8 @@ constexpr qint64 kRoomForNextPiece = kSendCap - 64 * 1024;
 constexpr float kSilenceBeforePing = 0.8F;
 constexpr auto kStopTime = 1000ms;
 
-constexpr NetPacketReader::Limits kStrangerLimits{.packetSize = kMaxNetPacketSizeBeforeLogin, .damagedPackets = 16};
+constexpr NetPacketReader::Limits kStrangerLimits{.packetSize = kMaxNetPacketSizeBeforeLogin,
+                                                  .cost = 4 * qint64{kMaxNetPacketSizeBeforeLogin}};
 
 } // namespace
 

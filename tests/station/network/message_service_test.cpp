@@ -115,6 +115,8 @@ TEST_F(MessageServiceChannel, OptionsAndModeLiveAsLongAsTheCompanion)
     EXPECT_EQ(service.Options(), 0x9EU);
     EXPECT_FALSE(service.WantsTrayOnMinimise());
     EXPECT_EQ(window, QStringList({"hide", "restore"}));
+    Say((Frame(6002, Hex("40000000")) + Frame(6001, Hex("40000000"))).repeated(20));
+    EXPECT_EQ(window, QStringList({"hide", "restore", "hide"}));
 
     LinkPeer second;
     ASSERT_TRUE(second.TryConnect(port));

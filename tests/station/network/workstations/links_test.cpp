@@ -116,6 +116,21 @@ TEST_F(WorkstationNetworkTest, AStrangerGetsNothingAndIsDroppedAfterThirtySecond
     client.Sync(3);
 }
 
+TEST_F(WorkstationNetworkTest, LoginsThatWaitBehindARefusalAreAnsweredInOrderUnlessTheirSenderHasLeft)
+{
+    const auto login = [](quint8 number) { return s_netpacket{e_netcmd_ws_account, number, Account(number)}.Build(); };
+    RawWorkstation peer;
+    ASSERT_TRUE(peer.Join(port));
+    peer.Send(login(9).repeated(10));
+    peer.close();
+
+    ASSERT_TRUE(peer.Join(port));
+    peer.Send(login(9) + login(4) + login(3));
+    for (const char* reason : {"отказ: РС не найдена", "отказ: РС отключена", ""})
+        EXPECT_EQ(s_netmsg_FromText<s_netmsg_base_path_answer>(peer.Hear().payload).value().decline_reason, reason);
+    peer.Sync(3);
+}
+
 TEST_F(WorkstationNetworkTest, ASilentClientIsPingedAndThenDropped)
 {
     RawWorkstation client;

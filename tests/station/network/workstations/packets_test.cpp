@@ -93,6 +93,24 @@ TEST(NetPacket, ReaderFindsEveryIntactPacketHoweverTheStreamIsCut)
     EXPECT_FALSE(reader.HasTail());
 }
 
+TEST(NetPacket, ReaderStopsAtTheAllowedCostWhetherPacketsAreFalseOrUnpackToMuch)
+{
+    const s_netpacket large{e_netcmd_ping, 3, QByteArray(30000, 'a')};
+    const QByteArray last = s_netpacket{e_netcmd_mess, 3}.Build();
+    const auto readsTheLast = [&](const QByteArray& stream) {
+        NetPacketReader reader;
+        reader.Append(stream + QByteArray(40000, 0) + last);
+        bool read = false;
+        while (const auto packet = reader.Next({.cost = 100000}))
+            read = packet->command == e_netcmd_mess;
+        return read;
+    };
+    for (const QByteArray& costly : {large.Build(Kind::Packed), large.Build().left(s_netpacket::kHeaderSize)}) {
+        EXPECT_TRUE(readsTheLast(costly.repeated(3)));
+        EXPECT_FALSE(readsTheLast(costly.repeated(4)));
+    }
+}
+
 TEST(NetMessages, TravelUnderTheirKeysInWindows1251)
 {
     const auto compact = [](const auto& record) { return WriteJson(s_netmsg_ToJson(record), JsonLayout::Compact); };
