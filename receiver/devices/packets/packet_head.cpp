@@ -12,8 +12,8 @@ namespace {
 struct PacketShape {
     quint8 protocol;
     quint8 type;
-    int fixedSize;
-    int unitSize;
+    std::size_t fixedSize;
+    std::size_t unitSize;
     bool crcCoversPassword;
 };
 
@@ -33,17 +33,17 @@ constexpr PacketShape kShapes[] = {
 
 struct HeadFields {
     quint8 type;
-    int length;
+    std::size_t length;
 };
 
-HeadFields ReadFields(quint8 protocol, const char* head)
+HeadFields ReadFields(quint8 protocol, std::string_view head)
 {
     const auto second = quint8(head[1]);
     if (protocol == kProtocol24)
         return {second, quint8(head[2])};
     if (protocol == kProtocol29)
-        return {kNoType, qFromLittleEndian<quint16>(head + 1)};
-    return {protocol == kProtocol28 ? quint8(second & kTypeBits28) : second, qFromLittleEndian<quint16>(head + 2)};
+        return {kNoType, qFromLittleEndian<quint16>(&head[1])};
+    return {protocol == kProtocol28 ? quint8(second & kTypeBits28) : second, qFromLittleEndian<quint16>(&head[2])};
 }
 
 } // namespace
@@ -67,15 +67,15 @@ std::optional<PacketHead> ReadPacketHead(std::string_view bytes)
     if (bytes.empty() || !IsProtocolByte(bytes.front()))
         return std::nullopt;
     const auto protocol = quint8(bytes.front());
-    const int headSize = protocol == kProtocol24 ? kShortHeadSize : kLongHeadSize;
-    if (std::ssize(bytes) < headSize)
+    const std::size_t headSize = protocol == kProtocol24 ? kShortHeadSize : kLongHeadSize;
+    if (bytes.size() < headSize)
         return PacketHead{.size = kLongestDevicePacket};
 
-    const auto [type, length] = ReadFields(protocol, bytes.data());
+    const auto [type, length] = ReadFields(protocol, bytes);
     for (const PacketShape& shape : kShapes) {
         if (shape.protocol == protocol && shape.type == type && length > shape.fixedSize &&
             (length - shape.fixedSize) % shape.unitSize == 0)
-            return PacketHead{std::size_t(headSize + length + kCrcSize), shape.crcCoversPassword};
+            return PacketHead{headSize + length + kCrcSize, shape.crcCoversPassword};
     }
     return std::nullopt;
 }
