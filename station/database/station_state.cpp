@@ -1,5 +1,7 @@
 #include "station/database/station_state.h"
 
+#include "station/core/rights/permission.h"
+
 #include <algorithm>
 
 s_WorkstationRecord* WorkstationTable::Find(quint8 number)
@@ -26,6 +28,7 @@ bool WorkstationTable::AnyEnabled() const
 
 Database* StationState::GetDatabaseForEdit()
 {
-    const bool clientMayEdit = IsClient() && m_bConfiguratorVisible && m_configuratorOperator.Has(C_come_in);
+    const bool clientMayEdit =
+        IsClient() && m_bConfiguratorVisible && CheckOperator(Action::EnterConfigurator, m_configuratorOperator);
     return m_db.IsOpen() && (IsServer() || clientMayEdit) ? &m_db : nullptr;
 }

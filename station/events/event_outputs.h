@@ -25,6 +25,8 @@ public:
     /// On the server: the clients that have logged in.
     virtual std::vector<quint8> AuthorisedClients() const = 0;
     virtual void SendToClient(quint8 workstation, const s_NetMess& message) = 0;
+    /// On a client: it is logged in to the server.
+    virtual bool ReachesServer() const = 0;
     virtual void SendToServer(const s_NetMess& message) = 0;
     /// At exit only, and the one call that may wait: until the client's queue is empty or the time is over.
     virtual void WaitUntilSent(std::chrono::milliseconds limit) = 0;
@@ -91,7 +93,8 @@ class PanelFeedback {
 public:
     virtual ~PanelFeedback() = default;
 
-    virtual void CZorvanNView_SendPKPfeedback(const FeedbackCommand& command) = 0;
+    /// False when a route does not take the command.
+    virtual bool CZorvanNView_SendPKPfeedback(const FeedbackCommand& command) = 0;
 };
 
 /// The port of the station's own control panel.

@@ -1,5 +1,6 @@
 #include "station/events/message_processor.h"
 
+#include "station/core/rights/permission.h"
 #include "station/database/station_state.h"
 #include "station/events/actions/notices/response_team.h"
 #include "station/events/actions/object_matching.h"
@@ -350,14 +351,15 @@ void MessageProcessor::ProcessAcknowledgement(s_MessForProcessing& message)
 bool MessageProcessor::MayAcknowledge(const s_MessForProcessing& message) const
 {
     const quint16 number = message.OperatorNumber();
-    if (!message.m_Quit || number < 1 || number > kLastOperatorNumber || !message.m_Operator->Has(J_quiting))
+    if (!message.m_Quit || number < 1 || number > kLastOperatorNumber ||
+        !CheckOperator(Action::Acknowledge, *message.m_Operator))
         return false;
 
     const StationState& state = m_context.state;
     if (!state.IsServer())
-        return state.m_settings.m_OwnWsRecord.rights.canQuit;
+        return bool(CheckWorkstation(Action::Acknowledge, state.m_settings.m_OwnWsRecord.rights));
     const s_WorkstationRecord* client = state.m_workstations.Find(message.m_bySourceWs);
-    return message.AroseHere() || (client && client->rights.canQuit);
+    return message.AroseHere() || (client && CheckWorkstation(Action::Acknowledge, client->rights));
 }
 
 void MessageProcessor::ProcessDeviceMessage(s_MessForProcessing& message, LinkLosses linkLosses)

@@ -6,6 +6,7 @@
 #include "station/database/station_state.h"
 #include "station/runtime/console_interface.h"
 #include "station/runtime/parts/data_refresh.h"
+#include "station/runtime/shift/operator_accounts.h"
 #include "station/runtime/shift/operator_shift.h"
 
 #include <QDebug>
@@ -30,6 +31,7 @@ Preparation PrepareDatabase(const StationContext& station, DataRefresh& refresh)
     const auto askConsent = [&station] { return station.console.AskUpgradeConsent(); };
     if (!DB_UpdateStructure_Driver(station.state, station.ui, askConsent, progress.get()))
         return Preparation::UpgradeFailed;
+    RestoreLostChief(station);
 
     // Rows that keep their change times still load, so one that is locked must not leave the station deaf.
     if (const Status touched = DB_InitTables_TouchAll(station.state.m_db, progress.get()); !touched)

@@ -2,6 +2,7 @@
 
 #include "station/console/journal/journal_cells.h"
 #include "station/database/station_state.h"
+#include "station/events/commands/journal_commands.h"
 #include "station/events/journal/journal.h"
 #include "station/events/message_processor.h"
 #include "station/objects/reference_data.h"
@@ -122,9 +123,7 @@ void CWatcherGridModel::itemActivated(const QModelIndex& index, ActivationReason
     switch (reason) {
     case ActivationReason::LeftPress:
         emit ObjectSelected(row.address);
-        if (onObject && m_processor.CanAcknowledge(row))
-            m_processor.Acknowledge(row);
-        else
+        if (!onObject || !AcknowledgeRow(m_processor, row))
             emit PressedWithoutAcknowledging();
         break;
     case ActivationReason::RightPress:

@@ -1,8 +1,8 @@
 #include "station/console/lamps/lamp_panel.h"
 
 #include "station/console/lamps/info_strip.h"
-#include "station/console/lamps/lamp_commands.h"
 #include "station/console/lamps/lamp_grid.h"
+#include "station/events/commands/lamp_commands.h"
 #include "station/events/journal/journal.h"
 #include "station/events/message_processor.h"
 #include "station/objects/reference_data.h"

@@ -2,6 +2,7 @@
 #include "station/console/lamps/lamp_panel.h"
 #include "station/console/lamps/object_menu.h"
 #include "station/core/operator_interface.h"
+#include "station/database/console_rights.h"
 #include "station/database/station_state.h"
 #include "station/editors/tools/lamp_layout_dialog.h"
 #include "station/objects/lamps/lamp_sync.h"
@@ -81,7 +82,7 @@ void CNewLampDialog::AddFilterItems(QMenu& menu, bool& filterChosen)
 void CNewLampDialog::AddArrangementItems(QMenu& menu)
 {
     menu.addSeparator();
-    if (m_context.state.m_curOperator.Has(J_movesortLamps)) {
+    if (CheckRights(m_context.state, Action::ArrangeLamps)) {
         if (m_context.state.IsClient()) {
             AddCommand(&menu, "syncPositions", "Синхронизировать позиции ламп с сервером",
                        [this] { TakeServerLampPositions(m_context); });

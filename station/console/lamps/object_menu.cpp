@@ -4,6 +4,7 @@
 #include "station/database/station_state.h"
 #include "station/editors/tools/high_zones_dialog.h"
 #include "station/editors/tools/response_team_dialog.h"
+#include "station/events/commands/command_rules.h"
 #include "station/objects/feedback_packet.h"
 #include "station/objects/lamps/lamp_filter.h"
 #include "station/objects/reference_data.h"
@@ -14,8 +15,6 @@
 
 namespace {
 
-constexpr quint8 kAskStateCommand = 1;
-constexpr quint8 kArmCommand = 3;
 constexpr quint8 kOutletCount = 8;
 constexpr int kMarkSide = 16;
 
@@ -62,7 +61,9 @@ ObjectMenu::ObjectMenu(QWidget* owner, MessageProcessor& processor, s_ObjAddr ad
 QAction* ObjectMenu::Add(QMenu* menu, const Item& item) const
 {
     QAction* action = AddCommand(menu, item.name, item.text, item.run);
-    action->setEnabled(item.enabled && MayControlObjects(m_context.state));
+    action->setEnabled(bool(item.permission));
+    action->setToolTip(item.permission.Reason());
+    menu->setToolTipsVisible(true);
     action->setCheckable(item.marked);
     action->setChecked(item.marked);
     if (item.highlighted) {
@@ -73,14 +74,26 @@ QAction* ObjectMenu::Add(QMenu* menu, const Item& item) const
     return action;
 }
 
-std::function<void()> ObjectMenu::Event(OperatorEventCode code, int zone) const
+ObjectMenu::Item ObjectMenu::Event(const QString& name, const QString& text, OperatorEventCode code, bool marked,
+                                   int zone) const
 {
-    return [this, code, zone] { m_commands.Raise(code, {.zone = static_cast<quint8>(zone)}); };
+    return {name, text, [this, code, zone] { m_commands.Raise(code, {.zone = static_cast<quint8>(zone)}); },
+            m_commands.Check(code), marked};
 }
 
-bool ObjectMenu::Has(quint32 right) const
+ObjectMenu::Item ObjectMenu::PanelCommand(const QString& name, const QString& text, OperatorCommand command,
+                                          quint8 value) const
 {
-    return m_context.state.m_curOperator.Has(right);
+    return {name, text,
+            [=, this] {
+                SendPanelCommand(m_context, {m_address, quint8(command), value});
+            },
+            CheckPanelCommand(m_context, command, m_address)};
+}
+
+bool ObjectMenu::IsOffered(Action action) const
+{
+    return bool(CheckOperator(action, m_context.state.m_curOperator));
 }
 
 void ObjectMenu::AddHeading(const CObjectCondition& object)
@@ -91,21 +104,24 @@ void ObjectMenu::AddHeading(const CObjectCondition& object)
                   .arg(GetDisplayTextForRec(m_address, object), object.bObjectIsIgnored ? "ОТКЛЮЧЕН" : "подключен"));
     addAction(QString("IP %1:%2").arg(QHostAddress(endpoint.ip).toString()).arg(endpoint.port));
     addAction(QString("imei=%1, grID=%2, dis=%3").arg(imei).arg(object.m_GroupId).arg(object.m_District));
-    Add(this, {"clearImeis", "сбросить imei", [this] { m_commands.ClearImeis(); }});
+    const Permission control = CheckProcessing(m_context, Action::ControlObject);
+    if (!control)
+        addAction(control.Reason());
+    Add(this, {"clearImeis", "сбросить imei", [this] { m_commands.ClearImeis(); }, control});
 }
 
 void ObjectMenu::AddResponseItems()
 {
     const auto callTeam = [this] { C_GBR_Send_Dialog(parentWidget(), m_processor, m_address).Run(); };
-    Add(this, {.name = "responseTeam", .text = "Группа быстрого реагирования", .run = callTeam, .marked = true})
+    Add(this, {"responseTeam", "Группа быстрого реагирования", callTeam, m_commands.Check(kOperTeamCalled), true})
         ->setIcon(MarkOf(kLampNotAcknowledged));
-    if (Has(J_patrul)) {
-        Add(this, {"patrol", "Патруль", Event(kOperPatrol)});
-        Add(this, {"inspectionEnded", ">>>Конец осмотра", Event(kOperInspectionEnded)});
+    if (IsOffered(Action::Patrol)) {
+        Add(this, Event("patrol", "Патруль", kOperPatrol));
+        Add(this, Event("inspectionEnded", ">>>Конец осмотра", kOperInspectionEnded));
     }
     addSeparator();
     Add(this, {"clearBottomRows", "Удалить сообщения из нижней таблицы", [this] { m_commands.ClearBottomRows(); },
-               Has(J_quiting)});
+               CheckProcessing(m_context, Action::ClearAlarmRows)});
 }
 
 void ObjectMenu::AddMaintenance()
@@ -113,92 +129,85 @@ void ObjectMenu::AddMaintenance()
     const s_IntervalReglament& maintenance = m_context.data.m_Objects.m_a_ObjTimers_GetRawPtr(m_address)->reglament;
     QMenu* menu = addMenu(maintenance.FormatRemaining());
     if (maintenance.IsRunning()) {
-        Add(menu, {"maintenanceOff", "отключить", Event(kOperMaintenanceOff)});
+        Add(menu, Event("maintenanceOff", "отключить", kOperMaintenanceOff));
         return;
     }
     for (const auto& [text, period] : kMaintenancePeriods) {
-        Add(menu,
-            {QString("maintenance%1").arg(period.count()), text,
-             [this, duration = period] { m_commands.StartMaintenance(duration); }, m_commands.IsMaintenanceAllowed()});
+        Add(menu, {QString("maintenance%1").arg(period.count()), text,
+                   [this, duration = period] { m_commands.StartMaintenance(duration); },
+                   m_commands.Check(kOperMaintenanceOn)});
     }
 }
 
 void ObjectMenu::AddStateMarks(const CObjectCondition& object)
 {
     const bool armed = object.m_bIsArmed;
-    Add(this,
-        {"armed", "объект поставлен на охрану", Event(armed ? kOperDisarmed : kOperArmed), Has(J_postanovka), armed});
+    Add(this, Event("armed", "объект поставлен на охрану", armed ? kOperDisarmed : kOperArmed, armed));
     AddMaintenance();
     addSeparator();
 
+    const auto addSupply = [this](const QString& name, const QString& text, bool down, OperatorEventCode toggle) {
+        Item item = Event(name, text, toggle, !down);
+        item.highlighted = down;
+        Add(this, item);
+    };
     const bool batteryDown = object.Has(LampFlag::BatteryDown);
     const bool mainsDown = object.Has(LampFlag::MainsDown);
     const bool fire = object.Has(LampFlag::Fire);
-    Add(this, {"battery", "аккумулятор есть", Event(batteryDown ? kOperBatteryRestored : kOperBatteryLow), Has(J_accum),
-               !batteryDown, batteryDown});
-    Add(this, {"mains", "220 есть", Event(mainsDown ? kOperMainsRestored : kOperMainsLost), Has(J_220), !mainsDown,
-               mainsDown});
-    Add(this, {"fire", "Внимание пожар", [this, fire] { m_commands.SetFire(!fire); }, Has(J_fire), fire, fire});
+    addSupply("battery", "аккумулятор есть", batteryDown, batteryDown ? kOperBatteryRestored : kOperBatteryLow);
+    addSupply("mains", "220 есть", mainsDown, mainsDown ? kOperMainsRestored : kOperMainsLost);
+    Add(this, {"fire", "Внимание пожар", [this, fire] { m_commands.SetFire(!fire); },
+               m_commands.Check(fire ? kOperFireCleared : kOperFireSet), fire, fire});
     addSeparator();
 
     const s_ObjTimers& timers = *m_context.data.m_Objects.m_a_ObjTimers_GetRawPtr(m_address);
+    const OperatorEventCode restored = armed ? kOperProtectionRestored : kOperTestRestored;
     Add(this, {"periodics", armed ? "Охранные есть" : "Тестовые есть",
-               [this, armed] { m_commands.RestorePeriodics(armed ? kOperProtectionRestored : kOperTestRestored); },
-               Has(J_test_zorvan), !(armed ? timers.protection.IsDue() : timers.test.IsDue())});
+               [this, restored] { m_commands.RestorePeriodics(restored); }, m_commands.Check(restored),
+               !(armed ? timers.protection.IsDue() : timers.test.IsDue())});
 }
 
 void ObjectMenu::AddDeviceCommands(const CObjectCondition& object)
 {
-    const s_ObjFeedbackProps& feedback = object.m_FeedBackProps;
-    if (!m_context.state.IsServer() || !feedback.HasRoute() || !Has(J_sendFBfrLampz))
+    if (!m_context.state.IsServer() || !object.m_FeedBackProps.HasRoute() || !IsOffered(Action::CommandPanel))
         return;
 
     QMenu* menu = addMenu("КОМАНДЫ ДЛЯ ОБЪЕКТА");
-    Add(menu, {"armDevice", "ПОСТАНОВКА на охрану", [this] { m_commands.SendToDevice(kArmCommand); },
-               feedback.Has(kFbckArmFromStation) && Has(J_postanovka)});
+    Add(menu, PanelCommand("armDevice", "ПОСТАНОВКА на охрану", OperatorCommand::Arm));
     for (quint8 outlet = 1; outlet <= kOutletCount; ++outlet) {
-        Add(menu, {QString("outlet%1").arg(outlet), QString("Управление выходом (команда №%1)").arg(outlet),
-                   [this, outlet] { m_commands.SendToDevice(FeedbackCommand::kSwitchOutlet, outlet); },
-                   feedback.Has(kFbckOutletCommands)});
+        Add(menu, PanelCommand(QString("outlet%1").arg(outlet), QString("Управление выходом (команда №%1)").arg(outlet),
+                               OperatorCommand::Numbered, outlet));
     }
-    Add(this, {"askState", "запрос состояния", [this] { m_commands.SendToDevice(kAskStateCommand); }});
+    Add(this, PanelCommand("askState", "запрос состояния", OperatorCommand::AskState));
 }
 
 void ObjectMenu::AddIgnoring(const CObjectCondition& object)
 {
     if (m_context.state.m_settings.m_bOnceObjectQuiting) {
         const bool ignored = object.m_bAlarmsIgnored;
-        QAction* action = Add(this, {"ignoreAlarms", "игнорирование тревожных сообщений (ИТС)",
-                                     [this, ignored] { m_commands.SetAlarmsIgnored(!ignored); },
-                                     ignored || m_commands.CanIgnoreAlarms(), ignored});
+        QAction* action =
+            Add(this, {"ignoreAlarms", "игнорирование тревожных сообщений (ИТС)",
+                       [this, ignored] { m_commands.SetAlarmsIgnored(!ignored); },
+                       m_commands.Check(ignored ? kOperAlarmIgnoringOff : kOperAlarmIgnoringOn), ignored});
         if (ignored)
             action->setIcon(MarkOf(kLampAlarmsIgnored));
     }
     const bool tampers = object.Has(ObjectOption::CalmTampers);
     const bool batteries = object.Has(ObjectOption::CalmRadioBatteries);
-    Add(this, {.name = "ignoreTampers",
-               .text = "игнорирование нарушения ТЕМПЕРА",
-               .run = Event(tampers ? kOperTamperIgnoringOff : kOperTamperIgnoringOn),
-               .marked = tampers});
-    Add(this, {.name = "ignoreRadioBatteries",
-               .text = "игнорирование разряда батареи РД и брелков",
-               .run = Event(batteries ? kOperRadioBatteryIgnoringOff : kOperRadioBatteryIgnoringOn),
-               .marked = batteries});
+    Add(this, Event("ignoreTampers", "игнорирование нарушения ТЕМПЕРА",
+                    tampers ? kOperTamperIgnoringOff : kOperTamperIgnoringOn, tampers));
+    Add(this, Event("ignoreRadioBatteries", "игнорирование разряда батареи РД и брелков",
+                    batteries ? kOperRadioBatteryIgnoringOff : kOperRadioBatteryIgnoringOn, batteries));
 }
 
 void ObjectMenu::AddZoneRestoring(const CObjectCondition& object)
 {
-    if (!Has(J_alarmed_broken))
+    if (!IsOffered(Action::RestoreZones))
         return;
     const auto addZones = [this](quint32 mask, const QString& name, const QString& text, LampCode mark) {
         for (int zone = 1; zone <= kMaskZoneCount; ++zone) {
-            if (HasZone(mask, zone)) {
-                Add(this, {.name = name.arg(zone),
-                           .text = text.arg(zone),
-                           .run = Event(kOperZoneRestored, zone),
-                           .marked = true})
-                    ->setIcon(MarkOf(mark));
-            }
+            if (HasZone(mask, zone))
+                Add(this, Event(name.arg(zone), text.arg(zone), kOperZoneRestored, true, zone))->setIcon(MarkOf(mark));
         }
     };
     addZones(object.ma_BZM, "restoreFault%1", "восстановить неисправную зону %1", kLampTrouble | kLampDisarmed);
@@ -207,7 +216,7 @@ void ObjectMenu::AddZoneRestoring(const CObjectCondition& object)
 
 void ObjectMenu::AddZoneSwitches(const CObjectCondition& object, bool configuratorBusy)
 {
-    if (!Has(J_zonez))
+    if (!IsOffered(Action::SwitchZones))
         return;
     if (object.ZONE_BEING_MASK != 0) {
         QMenu* menu = addMenu("Отключенные зоны");
@@ -216,12 +225,16 @@ void ObjectMenu::AddZoneSwitches(const CObjectCondition& object, bool configurat
         const int lastZone = std::min(int(std::bit_width(object.ZONE_BEING_MASK)), kMaskZoneCount);
         for (int zone = 1; zone <= lastZone; ++zone) {
             const bool off = HasZone(object.ZONE_SHUTDOWN_MASK, zone);
-            Add(menu, {QString("zone%1").arg(zone), QString("зона %1").arg(zone),
-                       Event(off ? kOperZoneSwitchedOn : kOperZoneSwitchedOff, zone), !HasZone(fixed, zone), off});
+            QAction* action = Add(menu, Event(QString("zone%1").arg(zone), QString("зона %1").arg(zone),
+                                              off ? kOperZoneSwitchedOn : kOperZoneSwitchedOff, off, zone));
+            if (HasZone(fixed, zone))
+                action->setEnabled(false);
         }
     }
-    if (m_context.state.IsServer())
-        Add(this, {"highZones", "зоны с номером больше 16", [this] { EditHighZones(); }});
+    if (m_context.state.IsServer()) {
+        Add(this, {"highZones", "зоны с номером больше 16", [this] { EditHighZones(); },
+                   m_commands.Check(kOperZoneSwitchedOff)});
+    }
 }
 
 void ObjectMenu::EditHighZones()

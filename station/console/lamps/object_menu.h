@@ -1,6 +1,7 @@
 #pragma once
 
-#include "station/console/lamps/lamp_commands.h"
+#include "station/events/commands/lamp_commands.h"
+#include "station/events/commands/panel_commands.h"
 
 #include <QMenu>
 
@@ -16,14 +17,18 @@ private:
         QString name;
         QString text;
         std::function<void()> run;
-        bool enabled = true;
+        Permission permission; ///< A refused item is grey, with the reason as its tip.
         bool marked = false;
         bool highlighted = false;
     };
 
     QAction* Add(QMenu* menu, const Item& item) const;
-    std::function<void()> Event(OperatorEventCode code, int zone = 0) const;
-    bool Has(quint32 right) const;
+    /// An item that raises the event.
+    Item Event(const QString& name, const QString& text, OperatorEventCode code, bool marked = false,
+               int zone = 0) const;
+    Item PanelCommand(const QString& name, const QString& text, OperatorCommand command, quint8 value = 0) const;
+    /// Items for which the operator lacks this right are left out altogether.
+    bool IsOffered(Action action) const;
 
     void AddHeading(const CObjectCondition& object);
     void AddResponseItems();

@@ -1,6 +1,7 @@
 #include "station/console/reports/report_dialog.h"
 
 #include "station/console/reports/period_panel.h"
+#include "station/database/console_rights.h"
 #include "station/editors/filter/filter_dialog.h"
 #include "station/editors/notifications/send_way_lists.h"
 #include "station/objects/reference_data.h"
@@ -31,6 +32,14 @@ QLayout* Indented(QLayout* layout)
 {
     layout->setContentsMargins(kIndent, 0, 0, 0);
     return layout;
+}
+
+bool MayReport(QWidget* parent, const StationState& state)
+{
+    const Permission rights = CheckRights(state, Action::MakeReports);
+    if (!rights)
+        ShowWarning(parent, rights.Reason());
+    return bool(rights);
 }
 
 } // namespace
@@ -174,6 +183,8 @@ QPushButton* CFlexReportNewDialog::MakeReportButton(const QString& name, const Q
 
 void CFlexReportNewDialog::RunReport(ReportKind kind)
 {
+    if (!MayReport(this, m_sources.state))
+        return;
     ControlsToContent();
     ContentToControls();
     QWidget* focused = focusWidget();
@@ -230,7 +241,7 @@ void CFlexReportNewDialog::WithContent(const std::function<void()>& action)
 
 void ReportLauncher::FlexReport_RunDialog(QWidget* parent, const JournalRowSource& rows)
 {
-    if (m_open)
+    if (m_open || !MayReport(parent, m_state))
         return;
     const QScopedValueRollback open(m_open, true);
     CFlexReportNewDialog(parent, m_settings, {m_state, m_data, rows}).exec();

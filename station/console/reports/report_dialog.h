@@ -59,7 +59,8 @@ class ReportLauncher {
 public:
     ReportLauncher(StationState& state, const ReferenceData& data) : m_state(state), m_data(data) {}
 
-    /// Runs the window modally over the rows of a journal grid. Does nothing while it is open already.
+    /// Runs the window modally over the rows of a journal grid. Does nothing while it is open already, and
+    /// says so on a workstation that may make no reports.
     void FlexReport_RunDialog(QWidget* parent, const JournalRowSource& rows);
 
 private:

@@ -1,15 +1,12 @@
 #include "station/console/tools/feedback_tool.h"
 
 #include "station/console/view/main_view.h"
-#include "station/database/station_state.h"
-#include "station/objects/reference_data.h"
+#include "station/events/message_processor.h"
 #include "station/resources/icons.h"
 #include "station/runtime/station_runtime.h"
 
 FeedbackTool::FeedbackTool(CZorvanNView& view)
-    : ViewTool(view), m_window(
-                          &view, view.Runtime().Data().m_Objects, view.Runtime().State().m_curOperator,
-                          [&view] { return view.SelectedObject(); }, view.Runtime().Feedback())
+    : ViewTool(view), m_window(&view, view.Runtime().Processor().Context(), [&view] { return view.SelectedObject(); })
 {
     m_window.setWindowIcon(DrawIcon(Icon::Feedback));
     view.Commands().Bind(Command::Feedback, {.run = [this] { ToggleWindow(m_window); },

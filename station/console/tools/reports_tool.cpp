@@ -1,7 +1,7 @@
 #include "station/console/tools/reports_tool.h"
 
 #include "station/console/view/main_view.h"
-#include "station/database/station_state.h"
+#include "station/database/console_rights.h"
 #include "station/events/journal/journal.h"
 #include "station/runtime/station_runtime.h"
 
@@ -10,7 +10,7 @@ ReportsTool::ReportsTool(CZorvanNView& view) : ViewTool(view), m_reports(view.Ru
     const auto isReady = [&view] { return view.IsReady(); };
     const auto report = [this] { m_reports.FlexReport_RunDialog(&m_view, m_view.Runtime().EventJournal().Rows()); };
     const auto mayReport = [&view] {
-        return view.IsReady() && view.Runtime().State().m_settings.m_OwnWsRecord.rights.canReport;
+        return view.IsReady() && CheckRights(view.Runtime().State(), Action::MakeReports);
     };
     view.Commands().Bind(Command::FlexReport, {.run = report, .isEnabled = mayReport});
     view.Commands().Bind(

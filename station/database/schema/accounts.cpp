@@ -1,7 +1,7 @@
 #include "station/database/schema/accounts.h"
 
-#include "station/core/rights/operator_record.h"
 #include "station/core/rights/password_hash.h"
+#include "station/core/rights/permission.h"
 #include "station/core/rights/workstation_record.h"
 #include "station/core/time_key.h"
 #include "station/database/connection.h"
@@ -13,7 +13,6 @@
 
 namespace {
 
-constexpr quint32 kChiefRights = C_come_in | C_oper_create | C_oper_edit;
 constexpr int kFillerLength = 10;
 
 struct PasswordTable {
@@ -57,8 +56,10 @@ StoredPassword StoredFormOfPasswordHash(const QString& hash)
 
 bool EnsureChiefOperator(Database& db, const QString& password)
 {
-    for (const Row& row : db.Query("select RIGHTS_32SET from OPERS where DELETED_MARK = 0")) {
-        if ((row.Mask(0) & kChiefRights) == kChiefRights)
+    const QString operators =
+        "select RIGHTS_32SET, coalesce(NAME, '?'), OPERID from OPERS where coalesce(DELETED_MARK, 0) = 0";
+    for (const Row& row : db.Query(operators)) {
+        if (IsChief({.rights = row.Mask(0), .name = row.Text(1), .number = quint16(row.Int(2))}))
             return false;
     }
     const StoredPassword stored = StoredFormOfPasswordHash(HashPassword(NormalizeOperatorPassword(password)));

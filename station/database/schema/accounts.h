@@ -22,5 +22,5 @@ struct StoredPassword {
 /// What to write for a password whose hash (empty for no password) is given.
 StoredPassword StoredFormOfPasswordHash(const QString& hash);
 
-/// Adds the emergency chief unless some operator can already manage operators. True when he was added.
+/// Adds the emergency chief unless some operator can already log in and manage operators. True when he was added.
 bool EnsureChiefOperator(Database& db, const QString& password);

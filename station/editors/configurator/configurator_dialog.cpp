@@ -12,7 +12,6 @@
 #include "station/editors/settings/settings_sheet.h"
 #include "station/events/actions/operator_actions.h"
 #include "station/events/journal/journal.h"
-#include "station/events/message_processor.h"
 #include "station/objects/reference_data.h"
 #include "station/runtime/console_interface.h"
 #include "station/runtime/operations.h"
@@ -194,7 +193,7 @@ void CPConfDialog::AddLampsMenu()
         if (command == kShowOnAll)
             menu->addSeparator();
         AddTool(menu, QString("specialSymbols%1").arg(command), caption,
-                [this, chosen = command] { ChangeSpecialSymbols(chosen); });
+                [this, chosen = command] { ChangeSpecialSymbols(m_runtime.Context(), chosen); });
     }
 }
 
@@ -330,13 +329,6 @@ void CPConfDialog::OpenSettings(bool databaseOperations)
     CProp_ertiesTabDialog(this, m_runtime, m_windows, mode).Run();
     if (m_runtime.IsRestartPending())
         m_runtime.Context().console.RequestExit();
-}
-
-void CPConfDialog::ChangeSpecialSymbols(quint16 command)
-{
-    const OperatorEventCode event = command < kShowOnAll ? kOperSpecialSymbolsHidden : kOperSpecialSymbolsShown;
-    m_runtime.Processor().ProMes_MakeOperatorEvent(event, {},
-                                                   {.value = command, .by = m_runtime.State().m_configuratorOperator});
 }
 
 void CPConfDialog::keyPressEvent(QKeyEvent* event)

@@ -75,7 +75,6 @@ private:
     void OpenCurrentObject();
     void NewObject();
     void OpenSettings(bool databaseOperations);
-    void ChangeSpecialSymbols(quint16 command);
 
     StationRuntime& m_runtime;
     SettingsWindows& m_windows;

@@ -2,6 +2,7 @@
 
 #include "station/core/operator_interface.h"
 #include "station/core/pictures/picture_store.h"
+#include "station/database/console_rights.h"
 #include "station/database/maintenance.h"
 #include "station/database/station_state.h"
 #include "station/editors/configurator/export_commands.h"
@@ -26,7 +27,7 @@ ObjectCommands::ObjectCommands(QWidget& window, StationRuntime& runtime, Setting
 
 s_ObjAddr ObjectCommands::Create(s_ObjAddr model)
 {
-    if (!(Rights() & C_obj_create))
+    if (!May(Action::CreateObject))
         return {};
     // Another workstation may just have taken the address that looks free here.
     m_runtime.Refresh().ReloadNow();
@@ -40,12 +41,13 @@ s_ObjAddr ObjectCommands::Create(s_ObjAddr model)
         return {};
     // An earlier object of that address may have left its pictures behind.
     m_runtime.Pictures().m_a_ObjPict_DeleteAll(record->m_Addr, false);
-    return outcome == CObjectEditorDialog::Applied ? Edit(record->m_Addr) : record->m_Addr;
+    const bool goesOn = outcome == CObjectEditorDialog::Applied && CheckRights(m_runtime.State(), Action::EditObject);
+    return goesOn ? Edit(record->m_Addr) : record->m_Addr;
 }
 
 s_ObjAddr ObjectCommands::Edit(s_ObjAddr address)
 {
-    while ((Rights() & C_obj_edit) && Exists(address)) {
+    while (Exists(address) && May(Action::EditObject)) {
         s_ObjEditRequest record(m_runtime.Data().m_Objects, address, address, ObjectCardMode::Edit, Rights());
         const int outcome = RunCard(record);
         if (outcome == CObjectEditorDialog::Cancelled)
@@ -72,7 +74,7 @@ void ObjectCommands::View(s_ObjAddr address)
 
 void ObjectCommands::Delete(s_ObjAddr address)
 {
-    if (!(Rights() & C_obj_del) || address.IsNull())
+    if (address.IsNull() || !May(Action::DeleteObject))
         return;
     const CZV3ObjectsList& objects = m_runtime.Data().m_Objects;
     const QString name = GetDisplayText(address, objects);
@@ -115,12 +117,6 @@ void ObjectCommands::Import()
 {
     if (!Confirm("Вы действительно хотите импортировать объекты?(загрузить из файла)", "Подтвердите ИМПОРТ объектов"))
         return;
-    // The file both creates objects and overwrites them.
-    constexpr quint32 kNeededRights = C_obj_create | C_obj_edit;
-    if ((Rights() & kNeededRights) != kNeededRights || !m_runtime.State().GetDatabaseForEdit()) {
-        ShowWarning(&m_window, "Нет прав на изменение базы");
-        return;
-    }
 
     const auto chooseFile = [this](const QString& offeredPath) {
         const FileFilter filter{"файл экспорта объектов *.obj_json", "*.obj_json"};
@@ -173,6 +169,11 @@ void ObjectCommands::ExportObject(QWidget* parent, s_ObjAddr address)
 quint32 ObjectCommands::Rights() const
 {
     return m_runtime.State().m_configuratorOperator.rights;
+}
+
+bool ObjectCommands::May(Action action) const
+{
+    return CheckRights(m_runtime.State(), action).OrTell(m_runtime.Ui());
 }
 
 bool ObjectCommands::Exists(s_ObjAddr address) const

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "station/core/rights/permission.h"
 #include "station/editors/objectcard/card_context.h"
 
 #include <functional>
@@ -35,6 +36,8 @@ private:
     void ExportObject(QWidget* parent, s_ObjAddr address) override;
 
     quint32 Rights() const;
+    /// Spares the operator a card whose save would be refused, and says why.
+    bool May(Action action) const;
     bool Exists(s_ObjAddr address) const;
     bool Confirm(const QString& question, const QString& title, bool grave = false);
     int RunCard(s_ObjEditRequest& record);

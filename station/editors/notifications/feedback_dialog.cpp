@@ -1,8 +1,7 @@
 #include "station/editors/notifications/feedback_dialog.h"
 
-#include "station/events/event_outputs.h"
-#include "station/objects/feedback_packet.h"
-#include "station/objects/objects_list.h"
+#include "station/events/event_context.h"
+#include "station/objects/reference_data.h"
 #include "station/widgets/prompts.h"
 
 #include <QShowEvent>
@@ -44,11 +43,10 @@ QLabel* MakeColoredLabel(const QString& name, const QColor& color)
 
 } // namespace
 
-CSendFeedbackMessDialog::CSendFeedbackMessDialog(QWidget* parent, const CZV3ObjectsList& objects,
-                                                 const s_OperatorRecord& currentOperator,
-                                                 std::function<s_ObjAddr()> currentObject, PanelFeedback& feedback)
-    : FormDialog(parent, "feedbackCommands", "Команды обратной связи"), m_objects(objects), m_operator(currentOperator),
-      m_currentObject(std::move(currentObject)), m_feedback(feedback)
+CSendFeedbackMessDialog::CSendFeedbackMessDialog(QWidget* parent, const EventContext& context,
+                                                 std::function<s_ObjAddr()> currentObject)
+    : FormDialog(parent, "feedbackCommands", "Команды обратной связи"), m_context(context),
+      m_currentObject(std::move(currentObject))
 {
     Add(MakeHeading());
     Add(InRow({MakeCommandButton("askState", "запрос состояния", OperatorCommand::AskState),
@@ -63,14 +61,15 @@ CSendFeedbackMessDialog::CSendFeedbackMessDialog(QWidget* parent, const CZV3Obje
 void CSendFeedbackMessDialog::FillCommandButtons()
 {
     m_shown = m_currentObject();
-    const CObjectCondition* object = m_objects.m_a_ConditionsNP_GetRawPtr(m_shown);
-    m_caption->setText(m_shown.IsNull() ? "---" : GetDisplayText(m_shown, m_objects));
+    const CZV3ObjectsList& objects = m_context.data.m_Objects;
+    const CObjectCondition* object = objects.m_a_ConditionsNP_GetRawPtr(m_shown);
+    m_caption->setText(m_shown.IsNull() ? "---" : GetDisplayText(m_shown, objects));
     m_name->setText(object ? object->NAME : QString());
-    m_comment->setText(CommandRestrictionsText(object, m_operator));
+    m_comment->setText(CommandRestrictionsText(m_context, m_shown));
     for (QCheckBox* zone : m_zones)
         zone->setChecked(false);
     for (const auto& [button, command] : m_commandButtons)
-        button->setEnabled(command == OperatorCommand::AskState || IsCommandAllowed(command, object, m_operator));
+        button->setEnabled(command == OperatorCommand::AskState || CheckPanelCommand(m_context, command, m_shown));
 }
 
 void CSendFeedbackMessDialog::done(int result)
@@ -96,6 +95,7 @@ QLayout* CSendFeedbackMessDialog::MakeHeading()
     m_name = MakeColoredLabel("objectName", Qt::darkGreen);
     m_name->setWordWrap(true);
     m_comment = MakeColoredLabel("comment", Qt::red);
+    m_comment->setWordWrap(true);
 
     QPushButton* refresh = MakeButton("refresh", "обновить номер (F10)", [this] { FillCommandButtons(); });
     refresh->setShortcut(Qt::Key_F10);
@@ -139,14 +139,17 @@ QPushButton* CSendFeedbackMessDialog::MakeCommandButton(const QString& name, con
 
 void CSendFeedbackMessDialog::Send(OperatorCommand command, quint8 number)
 {
-    // The shift or the object's card may have changed since the buttons were enabled.
-    if (!IsCommandAllowed(command, m_objects.m_a_ConditionsNP_GetRawPtr(m_shown), m_operator))
+    // This window asks for the state only of a panel that may be armed from here.
+    const CObjectCondition* object = m_context.data.m_Objects.m_a_ConditionsNP_GetRawPtr(m_shown);
+    if (command == OperatorCommand::AskState && object && !object->m_FeedBackProps.Has(kFbckArmFromStation)) {
+        Permission(Refusal::PanelTakesNoSuchCommand).OrTell(m_context.operatorInterface);
         return;
+    }
     const bool switchesZones = command == OperatorCommand::ZonesOn || command == OperatorCommand::ZonesOff;
-    m_feedback.CZorvanNView_SendPKPfeedback({.address = m_shown,
-                                             .command = quint8(command),
-                                             .value = number,
-                                             .extra = switchesZones ? ZoneMask() : quint16{}});
+    SendPanelCommand(m_context, {.address = m_shown,
+                                 .command = quint8(command),
+                                 .value = number,
+                                 .extra = switchesZones ? ZoneMask() : quint16{}});
 }
 
 quint16 CSendFeedbackMessDialog::ZoneMask() const

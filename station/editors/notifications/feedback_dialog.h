@@ -1,11 +1,8 @@
 #pragma once
 
 #include "common/obj_addr.h"
-#include "station/notify/feedback_commands.h"
+#include "station/events/commands/panel_commands.h"
 #include "station/widgets/form_dialog.h"
-
-class CZV3ObjectsList;
-class PanelFeedback;
 
 /// Sends the operator's commands to an object's panel. Modeless: made once, then shown and hidden.
 /// It takes the console's current object when it opens and on F10, and commands only the object that it shows.
@@ -13,9 +10,7 @@ class CSendFeedbackMessDialog : public FormDialog {
     Q_OBJECT
 
 public:
-    /// `currentOperator` is the live record of the station's state.
-    CSendFeedbackMessDialog(QWidget* parent, const CZV3ObjectsList& objects, const s_OperatorRecord& currentOperator,
-                            std::function<s_ObjAddr()> currentObject, PanelFeedback& feedback);
+    CSendFeedbackMessDialog(QWidget* parent, const EventContext& context, std::function<s_ObjAddr()> currentObject);
 
     /// Takes the current object anew.
     void FillCommandButtons();
@@ -34,10 +29,8 @@ private:
     void Send(OperatorCommand command, quint8 number);
     quint16 ZoneMask() const;
 
-    const CZV3ObjectsList& m_objects;
-    const s_OperatorRecord& m_operator;
+    const EventContext& m_context;
     const std::function<s_ObjAddr()> m_currentObject;
-    PanelFeedback& m_feedback;
 
     s_ObjAddr m_shown;
     QLabel* m_caption = nullptr;

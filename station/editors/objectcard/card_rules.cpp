@@ -2,6 +2,7 @@
 
 #include "station/core/records/event_code_dict.h"
 #include "station/core/rights/operator_record.h"
+#include "station/core/rights/permission.h"
 #include "station/events/reports/table_text.h"
 #include "station/objects/objects_list.h"
 #include "station/objects/reference/device_types.h"
@@ -47,8 +48,9 @@ Status CheckCardOpening(const CZV3ObjectsList& objects, const s_ObjEditRequest& 
 
 bool MayEditCard(const s_ObjEditRequest& card)
 {
-    return (card.m_EditorMode == ObjectCardMode::Add && (card.m_Rights & C_obj_create) != 0) ||
-           (card.m_EditorMode == ObjectCardMode::Edit && (card.m_Rights & C_come_in) != 0);
+    const s_OperatorRecord editor{.rights = card.m_Rights};
+    return (card.m_EditorMode == ObjectCardMode::Add && CheckOperator(Action::CreateObject, editor)) ||
+           (card.m_EditorMode == ObjectCardMode::Edit && CheckOperator(Action::EnterConfigurator, editor));
 }
 
 Status CheckObjectIsSaved(const CZV3ObjectsList& objects, const s_ObjEditRequest& card)

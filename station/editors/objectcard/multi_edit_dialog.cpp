@@ -1,5 +1,6 @@
 #include "station/editors/objectcard/multi_edit_dialog.h"
 
+#include "station/database/console_rights.h"
 #include "station/database/schema/conversions/mail_filter_conversion.h"
 #include "station/database/station_state.h"
 #include "station/widgets/prompts.h"
@@ -84,7 +85,7 @@ void CMultiEditObj_DIALOG::MarkContactId()
 
 bool CMultiEditObj_DIALOG::MayEdit(const QString& code)
 {
-    const bool permitted = m_state.GetDatabaseForEdit() && m_state.m_configuratorOperator.Has(C_obj_edit);
+    const bool permitted = bool(CheckEdit(m_state, Action::EditObject));
     if (!permitted)
         ShowInfo(this, QString("Нет прав на редактирование (%1)").arg(code));
     return permitted;

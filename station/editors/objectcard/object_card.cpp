@@ -1,5 +1,6 @@
 #include "station/editors/objectcard/object_card.h"
 
+#include "station/core/rights/permission.h"
 #include "station/editors/objectcard/card_pages.h"
 #include "station/editors/objectcard/intervals_panel.h"
 #include "station/editors/objectcard/zones/zone_buttons.h"
@@ -288,7 +289,7 @@ s_DeviceTypeItem CObjectEditorDialog::SelectedDevice() const
 
 bool CObjectEditorDialog::MayEditZones() const
 {
-    return m_editable && (m_record.m_Rights & C_obj_edit) != 0;
+    return m_editable && CheckOperator(Action::EditObject, {.rights = m_record.m_Rights});
 }
 
 void CObjectEditorDialog::EnableListButtons()

@@ -47,12 +47,12 @@ void SettingsPage::RunBusy(const std::function<void()>& work)
     work();
 }
 
-bool SettingsPage::RequireEditPermission()
+bool SettingsPage::RequireEditPermission(Action action)
 {
-    if (m_state.GetDatabaseForEdit())
-        return true;
-    TellError(kNoRightsForOperation);
-    return false;
+    const Permission permission = CheckEdit(m_state, action);
+    if (!permission)
+        TellError(permission.Reason());
+    return bool(permission);
 }
 
 bool SettingsPage::WriteRows(const QString& errorText, const std::function<Status(Database&)>& write)
@@ -62,6 +62,13 @@ bool SettingsPage::WriteRows(const QString& errorText, const std::function<Statu
     const Status status = write(*m_state.GetDatabaseForEdit());
     if (!status)
         TellError(errorText + "\n\n" + status.Reason());
+    return bool(status);
+}
+
+bool SettingsPage::Succeeded(const Status& status)
+{
+    if (!status)
+        TellError(status.Reason());
     return bool(status);
 }
 

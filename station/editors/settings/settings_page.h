@@ -1,14 +1,12 @@
 #pragma once
 
+#include "station/database/console_rights.h"
 #include "station/database/station_state.h"
 #include "station/editors/settings/settings_windows.h"
 #include "station/objects/reference_data.h"
 #include "station/runtime/station_runtime.h"
 #include "station/widgets/form_kit.h"
 #include "station/widgets/prompts.h"
-
-inline constexpr auto kNoRightsForOperation = "нет прав на эту операцию";
-inline constexpr auto kOperatorLacksRight = "У оператора нет прав для этой операции";
 
 /// What the sheet gives each of its pages.
 struct SettingsContext {
@@ -37,12 +35,14 @@ protected:
     /// For work that runs the event loop: meanwhile the sheet takes no command and cannot be closed.
     void RunBusy(const std::function<void()>& work);
 
-    /// The configuration rights are those of the configurator operator.
-    bool OperatorHas(quint32 anyOf) const { return m_state.m_configuratorOperator.Has(anyOf); }
-    /// True when the database may be edited; otherwise the operator is told that it may not.
-    bool RequireEditPermission();
+    /// For greying out.
+    bool HasRight(Action action) const { return bool(CheckRights(m_state, action)); }
+    /// True when the database may be edited in this way; otherwise the operator is told why not.
+    bool RequireEditPermission(Action action = Action::EditTables);
     /// Runs `write` if the database may be edited. A failure is shown under `errorText`.
     bool WriteRows(const QString& errorText, const std::function<Status(Database&)>& write);
+    /// Shows the reason of a failure.
+    bool Succeeded(const Status& status);
 
     void Tell(const QString& text);
     void TellError(const QString& text);

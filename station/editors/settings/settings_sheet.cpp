@@ -10,30 +10,36 @@ namespace {
 struct Tab {
     const char* text;
     QWidget* (*make)(const SettingsContext&);
-    quint32 needsAnyOf = 0;
+    std::vector<Action> actions = {}; ///< The tab is for an operator who may do one of them, if it has any.
     bool serverOnly = false;
 };
 
-constexpr Tab kTabs[] = {
-    {"Свойства", MakeCommonPage},
-    {"Операторы", MakeOperatorsPage, C_oper_create | C_oper_del | C_oper_edit},
-    {"Объекты", MakeObjectsPage},
-    {"Смещение", MakeNumberShiftsPage},
-    {"Типы объектов", MakeObjectTypesPage, C_objtype_create | C_objtype_del | C_objtype_edit},
-    {"Шрифты", MakeFontsPage},
-    {"Праздн.", MakeHolidaysPage},
-    {"Сетевые настр.", MakeNetworkPage, C_net_edit},
-    {"Почта и SMS", MakeMailAndSmsPage, C_GlobalFB_edit},
-    {"Обр. связь", MakeFeedbackPage, C_GlobalFB_edit},
-    {"Сервисы", MakeServicesPage, C_GlobalFB_edit},
-    {"Модемы", MakeModemsPage, C_GlobalFB_edit, true},
-    {"Брелки", MakeKeyFobsPage},
-    {"ГБР", MakeResponseTeamsPage},
-};
+std::vector<Tab> AllTabs()
+{
+    return {
+        {"Свойства", MakeCommonPage},
+        {"Операторы", MakeOperatorsPage, {Action::CreateOperator, Action::DeleteOperator, Action::EditOperator}},
+        {"Объекты", MakeObjectsPage},
+        {"Смещение", MakeNumberShiftsPage},
+        {"Типы объектов",
+         MakeObjectTypesPage,
+         {Action::CreateObjectType, Action::DeleteObjectType, Action::EditObjectType}},
+        {"Шрифты", MakeFontsPage},
+        {"Праздн.", MakeHolidaysPage},
+        {"Сетевые настр.", MakeNetworkPage, {Action::EditNetwork}},
+        {"Почта и SMS", MakeMailAndSmsPage, {Action::EditServices}},
+        {"Обр. связь", MakeFeedbackPage, {Action::EditServices}},
+        {"Сервисы", MakeServicesPage, {Action::EditServices}},
+        {"Модемы", MakeModemsPage, {Action::EditServices}, true},
+        {"Брелки", MakeKeyFobsPage},
+        {"ГБР", MakeResponseTeamsPage},
+    };
+}
 
 bool IsOffered(const Tab& tab, const StationState& state)
 {
-    return (tab.needsAnyOf == 0 || state.m_configuratorOperator.Has(tab.needsAnyOf)) &&
+    const auto isAllowed = [&state](Action action) { return bool(CheckRights(state, action)); };
+    return (tab.actions.empty() || std::ranges::any_of(tab.actions, isAllowed)) &&
            (!tab.serverOnly || state.IsServer());
 }
 
@@ -54,7 +60,7 @@ CProp_ertiesTabDialog::CProp_ertiesTabDialog(QWidget* parent, StationRuntime& ru
         m_tabs->addTab(MakeDatabaseOperationsPage(context), "Операции с базой");
         return;
     }
-    for (const Tab& tab : kTabs) {
+    for (const Tab& tab : AllTabs()) {
         if (IsOffered(tab, runtime.State()))
             m_tabs->addTab(tab.make(context), tab.text);
     }

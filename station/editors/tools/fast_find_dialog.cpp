@@ -3,9 +3,8 @@
 #include "station/core/text/text_helpers.h"
 #include "station/database/station_state.h"
 #include "station/editors/configurator/configurator_dialog.h"
+#include "station/events/commands/lamp_commands.h"
 #include "station/events/journal/journal.h"
-#include "station/events/message_processor.h"
-#include "station/objects/object_supervision.h"
 #include "station/objects/reference_data.h"
 #include "station/runtime/station_runtime.h"
 #include "station/widgets/look.h"
@@ -20,7 +19,7 @@ constexpr int kPartitionLength = 2;
 constexpr int kKeypadColumns = 3;
 constexpr QSize kKeySize(80, 38);
 constexpr int kFieldFontPixels = 20;
-constexpr quint16 kMaintenanceMinutes = 5;
+constexpr std::chrono::minutes kMaintenanceTime{5};
 
 /// Pressing it leaves the text cursor in its field.
 QPushButton* MakeKey(const QString& name, const QString& caption, std::function<void()> onClick)
@@ -167,10 +166,6 @@ void CFastFindDialog::FilterJournal()
 
 void CFastFindDialog::StartMaintenance()
 {
-    const auto address = TypedAddress();
-    const ReferenceData& tables = m_runtime.Data();
-    const CZV3ObjectsList& objects = tables.m_Objects;
-    if (address && objects.m_a_ConditionsNP_contains(*address) && !objects.m_a_ObjTimers_GetIsReglamentNow(*address) &&
-        CZorvanNView_CheckTimeTableForAnObject_retIfCanUseReglament(objects, *address, tables.m_a_Holidays))
-        m_runtime.Processor().ProMes_MakeOperatorEvent(kOperMaintenanceOn, *address, {.value = kMaintenanceMinutes});
+    if (const auto address = TypedAddress())
+        LampCommands(m_runtime.Processor(), *address).StartMaintenance(kMaintenanceTime);
 }

@@ -1,6 +1,6 @@
 #include "station/editors/tools/response_team_dialog.h"
 
-#include "station/events/actions/notices/response_team.h"
+#include "station/events/commands/lamp_commands.h"
 #include "station/events/message_processor.h"
 #include "station/objects/reference_data.h"
 
@@ -18,7 +18,7 @@ C_GBR_Send_Dialog::C_GBR_Send_Dialog(QWidget* parent, MessageProcessor& processo
         const QString caption =
             QString("Отправить: (№ %1)  ").arg(number, 3) + QString(team.GBR_NAME).replace('&', "&&");
         column->addWidget(MakeButton(QString("team%1").arg(number), caption, [&processor, address, called = number] {
-            CallResponseTeam(processor, called, address);
+            LampCommands(processor, address).CallTeam(called);
         }));
     }
     if (column->isEmpty())

@@ -1,6 +1,7 @@
 #include "station/events/reports/reports.h"
 
 #include "platform/process.h"
+#include "station/database/console_rights.h"
 #include "station/database/station_state.h"
 #include "station/events/reports/report_bodies.h"
 #include "station/events/reports/report_reader.h"
@@ -57,6 +58,8 @@ Result<QString> WriteOneFile(ReportKind kind, const ReportSettings& settings, Re
 Result<QString> FlexReport_Write(ReportKind kind, const ReportSettings& settings, const ReportSources& sources,
                                  const std::stop_token& stop)
 {
+    if (const Permission rights = CheckRights(sources.state, Action::MakeReports); !rights)
+        return Failure{rights.Reason()};
     if (ReadsDatabase(kind) && !sources.state.m_db.IsOpen())
         return Failure{"нет соединения с базой"};
     ReportReader reader(sources, stop);

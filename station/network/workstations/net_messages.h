@@ -89,8 +89,10 @@ struct s_netmsg_np_command {
     s_ObjAddr Delete_NP = {};
 };
 
+/// To a picture command: its kind and a `PictureCommand::Outcome`. An operator's event or a command for a panel is
+/// answered only when it is refused: with the code of its packet and the `Refusal`.
 struct s_netmsg_answer {
-    qint32 m_answer = 0; ///< A `PictureCommand::Outcome`.
+    qint32 m_answer = 0;
     qint32 m_command_answered = 0;
 };
 

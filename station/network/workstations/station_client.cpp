@@ -129,10 +129,18 @@ void CThread_client_of_ZV2plus::OnPacket(s_native_conn_key /*connection*/, const
         if (const auto time = s_netmsg_ServerTimeFromText(packet.payload))
             m_session.Update([&](Session& session) { session.clockDifference = s_netmsg_ClockDifference(*time); });
     } else if (packet.command == e_netcmd_answer) {
-        const auto answer = s_netmsg_FromText<s_netmsg_answer>(packet.payload);
-        m_session.Update([&](Session& session) {
-            session.unansweredCommands = std::max(session.unansweredCommands - 1, 0);
-            session.lastAnswer = answer;
-        });
+        TakeAnswer(s_netmsg_FromText<s_netmsg_answer>(packet.payload));
     }
+}
+
+void CThread_client_of_ZV2plus::TakeAnswer(const std::optional<s_netmsg_answer>& answer)
+{
+    if (answer && (answer->m_command_answered == e_netcmd_mess || answer->m_command_answered == e_netcmd_obx_command)) {
+        m_refusal.Set(Refusal{answer->m_answer});
+        return;
+    }
+    m_session.Update([&](Session& session) {
+        session.unansweredCommands = std::max(session.unansweredCommands - 1, 0);
+        session.lastAnswer = answer;
+    });
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "station/core/rights/permission.h"
 #include "station/network/workstations/workstation_link.h"
 
 /// A client's end of the workstation network. It connects again by itself, but never logs in by itself.
@@ -33,6 +34,9 @@ public:
     /// The answer to the last object command, once it has come.
     std::optional<s_netmsg_answer> LastAnswer() const;
 
+    /// Why the server last refused an operator's command, if it has since the last call.
+    std::optional<Refusal> TakeRefusal() { return m_refusal.Exchange({}); }
+
     /// See `s_netmsg_ClockDifference`.
     std::chrono::milliseconds ClockDifference() const { return m_session.Get().clockDifference; }
     /// Whether the server has sent `e_netcmd_notify` since the last call.
@@ -55,12 +59,15 @@ private:
     void OnPacket(s_native_conn_key connection, const s_netpacket& packet) override;
     bool MayPushPictures(quint8 /*workstation*/) const override { return false; }
 
+    void TakeAnswer(const std::optional<s_netmsg_answer>& answer);
+
     void Run() override;
     void Connect();
     void WriteWaitingAccount();
 
     s_MutexedValue<Settings> m_settings;
     s_MutexedValue<Session> m_session;
+    s_MutexedValue<std::optional<Refusal>> m_refusal;
     std::atomic<bool> m_notified = false;
     QByteArray m_waitingAccount; ///< For the link's thread only.
 };

@@ -2,6 +2,7 @@
 
 #include "platform/time/clock.h"
 #include "station/core/rights/workstation_number.h"
+#include "station/events/commands/command_rules.h"
 
 namespace {
 
@@ -201,22 +202,72 @@ Status CThread_server_of_ZV2plus::CheckAccount(const s_netmsg_ws_account& accoun
     return {};
 }
 
-WorkstationRights CThread_server_of_ZV2plus::RightsOf(quint8 workstation) const
+Permission CThread_server_of_ZV2plus::CheckClient(quint8 workstation, Action action) const
 {
     const auto found = m_settings.accounts.find(workstation);
-    return found == m_settings.accounts.end() ? WorkstationRights{} : found->second.rights;
+    return CheckWorkstation(action, found == m_settings.accounts.end() ? WorkstationRights{} : found->second.rights);
+}
+
+bool CThread_server_of_ZV2plus::Grants(s_native_conn_key connection, e_netcmd command, Action action)
+{
+    const Permission permission = CheckClient(WsNumOfConnection(connection), action);
+    if (!permission)
+        WriteRefusal(connection, command, permission.Why());
+    return bool(permission);
+}
+
+void CThread_server_of_ZV2plus::Refuse(quint8 workstation, e_netcmd command, Refusal refusal)
+{
+    Post([=, this] {
+        const auto connected = GetConnectedList();
+        if (const auto found = connected.find(workstation); found != connected.end())
+            WriteRefusal(found->second, command, refusal);
+        else
+            LogRefusal(workstation, command, refusal);
+    });
+}
+
+void CThread_server_of_ZV2plus::WriteRefusal(s_native_conn_key connection, e_netcmd command, Refusal refusal)
+{
+    LogRefusal(WsNumOfConnection(connection), command, refusal);
+    Write(connection, e_netcmd_answer, s_netmsg_ToText(s_netmsg_answer{qint32(refusal), command}));
+}
+
+void CThread_server_of_ZV2plus::LogRefusal(quint8 workstation, e_netcmd command, Refusal refusal)
+{
+    RefusalLog& log = m_refusalLogs[workstation];
+    ++log.total;
+    if (log.pause.RestartIfExpired()) {
+        qWarning("workstation %d: command refused (packet %d, %llu so far): %s", workstation, command, log.total,
+                 qUtf8Printable(Permission(refusal).Reason()));
+    }
+}
+
+bool CThread_server_of_ZV2plus::Admits(s_native_conn_key connection, const s_NetMess& message)
+{
+    const auto action = message.body.m_chKind == kMessKindOperator ? ActionOfEvent(message.body.m_wCode) : std::nullopt;
+    return !action || Grants(connection, e_netcmd_mess, *action);
+}
+
+bool CThread_server_of_ZV2plus::MayPushPictures(quint8 workstation) const
+{
+    return bool(CheckClient(workstation, Action::OpenConfigurator));
 }
 
 void CThread_server_of_ZV2plus::OnPacket(s_native_conn_key connection, const s_netpacket& packet)
 {
-    const WorkstationRights rights = RightsOf(packet.sender_ws);
     if (packet.command == e_netcmd_time_request) {
         Write(connection, e_netcmd_server_time, s_netmsg_ServerTimeToText(platform::LocalNow()));
-    } else if (packet.command == e_netcmd_obx_command && rights.canEditBase) {
-        if (const auto command = s_netmsg_FromText<s_netmsg_obx_command>(packet.payload))
+    } else if (packet.command == e_netcmd_obx_command) {
+        const auto command = s_netmsg_FromText<s_netmsg_obx_command>(packet.payload);
+        if (command && Grants(connection, e_netcmd_obx_command, Action::CommandPanel))
             m_panelCommands.Push(*command, WhenFull::Refuse);
     } else if (packet.command == e_netcmd_np_command) {
+        // Answered in its turn, whatever becomes of it.
+        const Permission permission = CheckClient(packet.sender_ws, Action::OpenConfigurator);
+        if (!permission)
+            LogRefusal(packet.sender_ws, e_netcmd_np_command, permission.Why());
         if (const auto command = s_netmsg_FromText<s_netmsg_np_command>(packet.payload))
-            m_objectCommands.Push({connection, *command, rights.canOpenConfigurator}, WhenFull::Refuse);
+            m_objectCommands.Push({connection, *command, bool(permission)}, WhenFull::Refuse);
     }
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "station/core/rights/workstation_record.h"
+#include "station/core/rights/permission.h"
 #include "station/network/workstations/workstation_link.h"
 
 /// A client's wish to delete or rename pictures.
@@ -40,12 +40,16 @@ public:
     void SendToWorkstation(quint8 workstation, e_netcmd command, const QByteArray& payload = {});
     void SendToAll(e_netcmd command, const QByteArray& payload = {});
 
+    /// Tells a client why its command is not carried out, and logs that.
+    void Refuse(quint8 workstation, e_netcmd command, Refusal refusal);
+
     /// For objects' panels, from the clients that have the right to send them.
     s_LockedQueue<s_netmsg_obx_command>& PanelCommands() { return m_panelCommands; }
     s_LockedQueue<ClientObjectCommand>& ObjectCommands() { return m_objectCommands; }
 
 private:
     static constexpr std::chrono::milliseconds kLoginTime{30000};
+    static constexpr std::chrono::milliseconds kRefusalLogPause{10000};
 
     struct Visitor {
         std::optional<quint8> workstation = {}; ///< Once it has logged in.
@@ -55,10 +59,17 @@ private:
     };
     using Visitors = std::map<s_native_conn_key, Visitor>;
 
+    /// A client that repeats a refused command must not fill the log.
+    struct RefusalLog {
+        s_TickTimer pause = s_TickTimer::Expired(kRefusalLogPause);
+        quint64 total = 0;
+    };
+
     std::optional<quint8> LoggedInPeer(s_native_conn_key connection) const override;
     bool TakeLoginPacket(s_native_conn_key connection, const s_netpacket& packet) override;
     void OnPacket(s_native_conn_key connection, const s_netpacket& packet) override;
-    bool MayPushPictures(quint8 workstation) const override { return RightsOf(workstation).canOpenConfigurator; }
+    bool Admits(s_native_conn_key connection, const s_NetMess& message) override;
+    bool MayPushPictures(quint8 workstation) const override;
 
     void Run() override;
     void Apply(const Settings& settings);
@@ -67,7 +78,11 @@ private:
     void ResumeLogins();
     Status Authorise(s_native_conn_key connection, const s_netpacket& packet) const;
     Status CheckAccount(const s_netmsg_ws_account& account) const;
-    WorkstationRights RightsOf(quint8 workstation) const;
+    Permission CheckClient(quint8 workstation, Action action) const;
+    /// False, after the answer and the log line, when the client lacks the right.
+    bool Grants(s_native_conn_key connection, e_netcmd command, Action action);
+    void WriteRefusal(s_native_conn_key connection, e_netcmd command, Refusal refusal);
+    void LogRefusal(quint8 workstation, e_netcmd command, Refusal refusal);
 
     s_MutexedValue<Settings> m_wanted;
     s_MutexedValue<Visitors> m_visitors;
@@ -78,4 +93,5 @@ private:
     Settings m_settings;
     bool m_loginsPaused = false;
     std::deque<std::pair<s_native_conn_key, s_netpacket>> m_waitingLogins;
+    std::map<quint8, RefusalLog> m_refusalLogs;
 };

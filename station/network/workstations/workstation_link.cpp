@@ -93,7 +93,7 @@ void WorkstationLink::Dispatch(s_native_conn_key connection, const s_netpacket& 
 {
     switch (packet.command) {
     case e_netcmd_mess:
-        if (const auto message = s_netmsg_MessFromPacket(packet))
+        if (const auto message = s_netmsg_MessFromPacket(packet); message && Admits(connection, *message))
             m_intake.Push(*message, WhenFull::Refuse);
         break;
     case e_netcmd_ping:

@@ -56,6 +56,8 @@ protected:
     virtual bool TakeLoginPacket(s_native_conn_key connection, const s_netpacket& packet) = 0;
     /// A packet of a logged-in peer that only this end knows.
     virtual void OnPacket(s_native_conn_key connection, const s_netpacket& packet) = 0;
+    /// Whether a message of a logged-in peer goes on to the intake.
+    virtual bool Admits(s_native_conn_key /*connection*/, const s_NetMess& /*message*/) { return true; }
     virtual bool MayPushPictures(quint8 workstation) const = 0;
 
     void Run() override;

@@ -6,6 +6,7 @@
 #include "platform/storage/installation.h"
 #include "station/core/json.h"
 #include "station/core/operator_interface.h"
+#include "station/database/console_rights.h"
 #include "station/database/message_hold.h"
 #include "station/database/station_state.h"
 #include "station/objects/exchange/object_export.h"
@@ -145,7 +146,7 @@ bool Import(ReferenceData& data, StationState& state, OperatorInterface& ui, con
 bool CZorvanNView_MakeImport_new_FrJson(ReferenceData& data, StationState& state, OperatorInterface& ui,
                                         const ObjectImportHost& host)
 {
-    if (!state.IsServer() || !state.GetDatabaseForEdit()) {
+    if (!state.IsServer() || !CheckEdit(state, Action::ImportObjects)) {
         ui.Notify({state.IsServer() ? "Нет прав на изменение базы" : "Импорт можно производить только на сервере!"});
         return false;
     }

@@ -12,9 +12,9 @@ FeedbackRoutes::FeedbackRoutes(const StationContext& station, PanelPort& panel, 
     station.processor.Outputs().feedback = this;
 }
 
-void FeedbackRoutes::CZorvanNView_SendPKPfeedback(const FeedbackCommand& command)
+bool FeedbackRoutes::CZorvanNView_SendPKPfeedback(const FeedbackCommand& command)
 {
-    m_dispatcher.CZorvanNView_SendPKPfeedback(command);
+    return m_dispatcher.CZorvanNView_SendPKPfeedback(command);
 }
 
 bool FeedbackRoutes::SendToPanelPort(const QByteArray& packet)

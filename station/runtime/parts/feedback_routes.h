@@ -20,7 +20,7 @@ public:
     /// How a client's commands reach the server.
     void SetServerRoute(ServerRoute route) { m_serverRoute = std::move(route); }
 
-    void CZorvanNView_SendPKPfeedback(const FeedbackCommand& command) override;
+    bool CZorvanNView_SendPKPfeedback(const FeedbackCommand& command) override;
 
 private:
     bool ForwardToServer(const FeedbackCommand& command) override { return m_serverRoute && m_serverRoute(command); }

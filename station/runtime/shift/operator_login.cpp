@@ -1,5 +1,7 @@
 #include "station/runtime/shift/operator_login.h"
 
+#include "station/core/rights/permission.h"
+
 QString LoginVerdictText(LoginVerdict verdict)
 {
     switch (verdict) {
@@ -55,7 +57,7 @@ LoginVerdict OperatorLogin::Check(std::optional<quint16> chosen, const QString& 
         return LoginVerdict::NoOperator;
     if (!record->CheckPassword(typedPassword))
         return LoginVerdict::WrongPassword;
-    if (m_purpose == LoginPurpose::Configurator && !record->Has(C_come_in))
+    if (m_purpose == LoginPurpose::Configurator && !CheckOperator(Action::EnterConfigurator, *record))
         return LoginVerdict::NoRights;
     return LoginVerdict::Accepted;
 }

@@ -1,8 +1,8 @@
 #include "station/runtime/shift/operator_shift.h"
 
 #include "platform/storage/settings_store.h"
-#include "station/core/operator_interface.h"
 #include "station/core/settings/settings_documents.h"
+#include "station/database/console_rights.h"
 #include "station/database/station_state.h"
 #include "station/events/journal/journal.h"
 #include "station/events/message_processor.h"
@@ -56,10 +56,8 @@ bool OperatorShift::ChangeOperator()
 bool OperatorShift::LogInToConfigurator()
 {
     StationState& state = m_station.state;
-    if (!state.m_settings.m_OwnWsRecord.rights.canOpenConfigurator) {
-        m_station.ui.Notify({"Станция не имеет прав на открытие Конфигуратора"});
+    if (!CheckRights(state, Action::OpenConfigurator).OrTell(m_station.ui))
         return false;
-    }
     const quint16 last = state.m_configuratorOperator.number;
     const auto chosen = Ask(LoginPurpose::Configurator, last != kNoOperator ? last : state.m_curOperator.number);
     if (!chosen)

@@ -221,9 +221,29 @@ TEST_F(StartAndStop, ShiftsTheConfiguratorAndObjectEditsAreJournaledUnderTheirOp
         logged.emplace_back(row.Int(0), row.Int(1));
     EXPECT_EQ(logged, (decltype(logged){{521, 255}, {522, 255}, {521, 7}, {525, 255}, {530, 255}}));
 
+    state.m_configuratorOperator.rights &= ~C_obj_edit;
+    EXPECT_FALSE(SaveObjectEdit(runtime.Context(), runtime.Pictures(), edit));
+    EXPECT_TRUE(ui.WasTold("У оператора нет прав"));
+
+    settings.SetWorkStation(2);
     settings.m_OwnWsRecord.rights.canOpenConfigurator = false;
     EXPECT_FALSE(runtime.Shift().LogInToConfigurator());
     EXPECT_TRUE(ui.WasTold("Станция не имеет прав"));
+    settings.SetWorkStation(1);
+}
+
+TEST(LockedStation, GetsTheEmergencyChiefAtItsNextStart)
+{
+    TestClock clock;
+    RunningStation station;
+    station.Start();
+    EXPECT_TRUE(station.ui.Notices().empty());
+    station.db.Execute("update OPERS set NAME = '', OPERID = 1");
+    station.runtime.StopWork();
+
+    station.runtime.StartWork();
+    EXPECT_EQ(station.state.m_curOperator.number, kLastOperatorNumber);
+    EXPECT_TRUE(station.ui.WasTold("аварийный"));
 }
 
 TEST(BasicEdition, HasNoReceiverLinkAndNoCabinet)

@@ -178,6 +178,30 @@ TEST_F(StationNetworkTest, AClientsCommandsAreCarriedOutByTheServer)
     EXPECT_FALSE(m_a_ObjPict_ReadFile(kObject, 0));
 }
 
+TEST_F(StationNetworkTest, TheServerJudgesMaintenanceByWhatItKnowsAndTheClientIsTold)
+{
+    StartServer();
+    StartClient(client);
+    const auto startMaintenance = [this] {
+        client.processor.ProMes_MakeOperatorEvent(kOperMaintenanceOn, kObject, {.value = 60});
+    };
+    const auto isMaintained = [](RunningStation& station) {
+        return station.data.m_Objects.m_a_ObjTimers_GetRawPtr(kObject)->reglament.IsEnabled();
+    };
+
+    bool& armed = server.data.m_Objects.m_a_ConditionsNP_GetRawPtr(kObject)->m_bIsArmed;
+    armed = true;
+    startMaintenance();
+    ASSERT_TRUE(WaitFor([&] { return client.ui.WasTold("объект под охраной"); }));
+    EXPECT_FALSE(isMaintained(server));
+    EXPECT_TRUE(WaitFor([&] { return !isMaintained(client); }));
+
+    armed = false;
+    startMaintenance();
+    EXPECT_TRUE(WaitFor([&] { return isMaintained(server); }));
+    EXPECT_EQ(server.CountLogged(kOperMaintenanceOn), 1);
+}
+
 TEST_F(StationNetworkTest, ARefusedClientShowsTheReasonAndMayBecomeTheServer)
 {
     StartServer();

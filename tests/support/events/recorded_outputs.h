@@ -20,6 +20,7 @@ struct RecordedOutputs : WorkstationCopies,
                          PanelPortControl {
     // For the test to set.
     std::vector<quint8> clients;
+    bool reachesServer = true;
     quint32 serviceMode = kNothing;
     quint32 serviceOptions = 0;
 
@@ -42,6 +43,7 @@ struct RecordedOutputs : WorkstationCopies,
     {
         copies[workstation].push_back(s_NetMess::FromImage(message.ToImage()).value());
     }
+    bool ReachesServer() const override { return reachesServer; }
     void SendToServer(const s_NetMess& message) override { SendToClient(1, message); }
     void WaitUntilSent(std::chrono::milliseconds /*limit*/) override {}
 
@@ -55,6 +57,10 @@ struct RecordedOutputs : WorkstationCopies,
     void m_a_SendWays_SendNotification(const s_SendQueueItem& item) override { notifications.push_back(item); }
     void PlaySiren() override { ++sirens; }
     void PlayOwnSound(const s_MessTypeItem& type) override { ownSounds.push_back(type.code); }
-    void CZorvanNView_SendPKPfeedback(const FeedbackCommand& command) override { commands.push_back(command); }
+    bool CZorvanNView_SendPKPfeedback(const FeedbackCommand& command) override
+    {
+        commands.push_back(command);
+        return true;
+    }
     void NoteActivity() override { ++portActivity; }
 };

@@ -14,6 +14,7 @@ void StoreTestObject(Database& db, s_ObjAddr address, const ObjectConfig& object
 
 TestStation::TestStation()
 {
+    state.m_configuratorOperator.rights = kFullOperatorRights;
     OpenTestDatabase(db);
     // As the server's start does: the rows of a new database are older than any counter.
     EXPECT_TRUE(DB_InitTables_TouchAll(db));

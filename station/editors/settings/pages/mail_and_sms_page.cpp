@@ -96,7 +96,7 @@ private:
 
     void AddWay()
     {
-        if (!RequireEditPermission())
+        if (!RequireEditPermission(Action::EditServices))
             return;
         s_SendWaysSetts withNewWay = Ways();
         const QUuid guid = m_a_SendWays_AddUserWay(withNewWay);
@@ -114,7 +114,7 @@ private:
 
     void EditWay()
     {
-        if (!RequireEditPermission())
+        if (!RequireEditPermission(Action::EditServices))
             return;
         if (const auto way = RunWayEditor(Ways())) {
             StoreWays([&](s_SendWaysSetts& ways) { ways[way->m_GUID] = *way; });
@@ -126,7 +126,7 @@ private:
     {
         s_SendWaysSetts shown = Ways();
         const s_SendWay* selected = m_a_SendWays_GetWayOfListSelection(shown, m_list);
-        if (!RequireEditPermission() || !selected)
+        if (!RequireEditPermission(Action::EditServices) || !selected)
             return;
         const QUuid guid = selected->m_GUID;
         const LampPanelAway away(*this);
@@ -171,7 +171,7 @@ private:
 
     void Save() override
     {
-        if (!RequireEditPermission())
+        if (!RequireEditPermission(Action::EditServices))
             return;
         if (m_address->text().size() > kAddressLength) {
             m_address->setText(m_address->text().left(kAddressLength));

@@ -110,7 +110,7 @@ private:
     /// A table that could not be written does not hold up the other.
     bool StoreTables()
     {
-        if (!RequireEditPermission())
+        if (!RequireEditPermission(Action::EditNetwork))
             return false;
         const bool groupsStored = WriteRows("ошибка при корректировке связей", [this](Database& db) {
             return SaveObjectGroups(db, m_data, m_groups->Groups());

@@ -38,7 +38,7 @@ private:
         return found == m_data.m_a_ObjectTypes.end() ? std::nullopt : std::optional(found->second);
     }
 
-    bool MaySave() const override { return OperatorHas(C_objtype_edit) && ShownName(); }
+    bool MaySave() const override { return HasRight(Action::EditObjectType) && ShownName(); }
 
     void Refresh()
     {
@@ -66,14 +66,14 @@ private:
     void ShowCurrent() override
     {
         m_name->setText(ShownName().value_or(QString()));
-        m_new->setEnabled(OperatorHas(C_objtype_create));
-        m_delete->setEnabled(OperatorHas(C_objtype_del) && ShownName() && !m_inUse.contains(m_shown));
+        m_new->setEnabled(HasRight(Action::CreateObjectType));
+        m_delete->setEnabled(HasRight(Action::DeleteObjectType) && ShownName() && !m_inUse.contains(m_shown));
         SetChanged(false);
     }
 
     void Save() override
     {
-        if (!m_state.GetDatabaseForEdit())
+        if (!RequireEditPermission(Action::EditObjectType))
             return;
         if (const auto name = ShownName(); name && ConfirmChange("типа объекта: " + *name))
             WriteRows(kSaveFailed, [&](Database& db) { return SaveObjectType(db, m_data, m_shown, m_name->text()); });
@@ -82,7 +82,7 @@ private:
 
     void Create()
     {
-        if (!m_state.GetDatabaseForEdit())
+        if (!RequireEditPermission(Action::CreateObjectType))
             return;
         const LampPanelAway away(*this);
         const auto name = AskString(&m_sheet, {}, "Имя нового типа объекта", kObjectTypeNameLength);
@@ -99,7 +99,7 @@ private:
     void Delete()
     {
         const auto name = ShownName();
-        if (!name || !m_state.GetDatabaseForEdit())
+        if (!name || !RequireEditPermission(Action::DeleteObjectType))
             return;
         const LampPanelAway away(*this);
         if (!AskString(&m_sheet, *name, "Имя удаляемого типа объекта", kObjectTypeNameLength))

@@ -1,8 +1,6 @@
 #include "station/editors/settings/pages/pages.h"
 #include "station/editors/settings/settings_page.h"
-#include "station/events/journal/journal.h"
-#include "station/events/message_processor.h"
-#include "station/objects/event_codes.h"
+#include "station/runtime/operations.h"
 
 namespace {
 
@@ -29,18 +27,9 @@ private:
     void AcknowledgeByForce()
     {
         const LampPanelAway away(*this);
-        if (!AskOkCancel(&m_sheet, "Подтвердите операцию принудительного квитирования") || !RequireEditPermission())
+        if (!AskOkCancel(&m_sheet, "Подтвердите операцию принудительного квитирования") ||
+            !Succeeded(AcknowledgeAllByForce(m_runtime.Context())))
             return;
-        if (!m_state.IsServer() && !m_state.m_settings.m_OwnWsRecord.rights.canQuit)
-            return TellError("у станции нет прав на эту операцию");
-        if (!OperatorHas(J_quiting))
-            return TellError(kOperatorLacksRight);
-
-        const s_OperatorRecord by = m_state.m_configuratorOperator;
-        if (!WriteRows("Не удалось квитировать из-за ошибки при работе с базой",
-                       [&](Database&) { return m_runtime.EventJournal().AcknowledgeAllByForce(by.number); }))
-            return;
-        m_runtime.Processor().ProMes_MakeOperatorEvent(kOperForcedAcknowledgement, {}, {.by = by});
         m_windows.RedrawMainWindow();
         Tell("Квитирование завершено");
     }

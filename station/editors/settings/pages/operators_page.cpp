@@ -3,6 +3,7 @@
 #include "station/editors/settings/pages/pages.h"
 #include "station/editors/settings/settings_page.h"
 #include "station/objects/storage/reference_rows.h"
+#include "station/runtime/shift/operator_accounts.h"
 #include "station/widgets/dialogs/entry_dialogs.h"
 
 namespace {
@@ -17,18 +18,12 @@ constexpr quint32 kObjectTypeRights = C_objtype_create | C_objtype_del | C_objty
 constexpr quint32 kConfiguratorRights =
     C_come_in | kObjectRights | kOperatorRights | kObjectTypeRights | C_net_edit | C_GlobalFB_edit;
 
-constexpr auto kSaveFailed =
-    "ОШИБКА 1OnbnSAVEDICT(operator):\nво время записи в базу произошла ошибка!\n\nОбратитесь к разработчику";
-constexpr auto kCreateFailed =
-    "ОШИБКА1:\nво время создания нового оператора произошла ошибка!\n\nОбратитесь к разработчику";
-constexpr auto kDeleteFailed = "ОШИБКА8:\nво время удаления оператора произошла ошибка!\n\nОбратитесь к разработчику";
-
 class CPropOperSetsDialog final : public SavedPage {
 public:
     explicit CPropOperSetsDialog(const SettingsContext& context) : SavedPage(context, "operators")
     {
         QPushButton* reveal = MakeSmallButton("reveal", "***", [this] { RevealPassword(); });
-        reveal->setEnabled(OperatorHas(C_oper_create | C_oper_edit));
+        reveal->setEnabled(HasRight(Action::CreateOperator) || HasRight(Action::EditOperator));
         Watched(m_password);
         m_grid->On(GridEvent::CellPressed, [this] { FollowGrid(); });
 
@@ -113,11 +108,12 @@ private:
     }
 
     bool ShowsConfiguratorOperator() const { return m_shown == m_state.m_configuratorOperator.number; }
-    bool MaySave() const override { return OperatorHas(C_oper_edit); }
+    bool MaySave() const override { return HasRight(Action::EditOperator); }
 
     bool MayDeleteShown() const
     {
-        return OperatorHas(C_oper_del) && !ShowsConfiguratorOperator() && m_shown != m_state.m_curOperator.number;
+        return HasRight(Action::DeleteOperator) && !ShowsConfiguratorOperator() &&
+               m_shown != m_state.m_curOperator.number;
     }
 
     void Refresh()
@@ -155,8 +151,8 @@ private:
         CheckRights(kJournalRights | kConfiguratorRights, record.rights);
 
         // Nobody may change the rights by which he is here.
-        m_rightsArea->setEnabled(OperatorHas(C_oper_edit) && !ShowsConfiguratorOperator());
-        m_new->setEnabled(OperatorHas(C_oper_create));
+        m_rightsArea->setEnabled(HasRight(Action::EditOperator) && !ShowsConfiguratorOperator());
+        m_new->setEnabled(HasRight(Action::CreateOperator));
         m_delete->setEnabled(MayDeleteShown());
         SetChanged(false);
     }
@@ -164,7 +160,7 @@ private:
     /// A stored password is only a hash, so there is nothing to show until one is typed.
     void RevealPassword()
     {
-        if (!OperatorHas(C_come_in | C_oper_edit) || !m_password->Typed())
+        if (!m_password->Typed())
             return;
         m_password->setEchoMode(QLineEdit::Normal);
         m_maskTimer.StartOnce(kRevealTime);
@@ -172,8 +168,6 @@ private:
 
     void Save() override
     {
-        if (!m_state.GetDatabaseForEdit())
-            return;
         auto record = Shown();
         if (!record) {
             TellError(QString("Ошибка 2 (OnbnSAVEDICT()):\r\nОператор № %1 не найден.").arg(m_shown));
@@ -183,15 +177,15 @@ private:
             record->name = m_name->text();
             if (const auto typed = m_password->Typed())
                 record->SetPassword(*typed);
-            Store(*record, kSaveFailed);
+            // What was typed stays for another try.
+            if (!Store(*record))
+                return;
         }
         Refresh();
     }
 
     void Create()
     {
-        if (!m_state.GetDatabaseForEdit())
-            return;
         const LampPanelAway away(*this);
         const auto name = AskString(&m_sheet, {}, "Имя нового оператора", kOperatorNameLength);
         if (!name)
@@ -199,7 +193,7 @@ private:
         const auto number = LowestFreeKey(m_data.m_a_Operators, kLastOperatorNumber);
         if (!number)
             return TellError("Таблица переполнена");
-        if (Store({.name = *name, .number = *number}, kCreateFailed))
+        if (Store({.name = *name, .number = *number}))
             m_shown = *number;
         Refresh();
     }
@@ -207,20 +201,20 @@ private:
     void Delete()
     {
         const auto record = Shown();
-        if (!record || !MayDeleteShown() || !m_state.GetDatabaseForEdit())
+        if (!record || !MayDeleteShown())
             return;
         const LampPanelAway away(*this);
         if (AskOkCancel(&m_sheet, "ПОДТВЕРДИТЕ УДАЛЕНИЕ оператора:\r\n\r\n" + record->name, "Удаление оператора") &&
-            WriteRows(kDeleteFailed, [&](Database& db) { return DeleteOperator(db, m_data, record->number); })) {
+            Succeeded(DeleteOperatorAccount(m_runtime.Context(), record->number))) {
             const auto next = m_data.m_a_Operators.upper_bound(record->number);
             m_shown = next == m_data.m_a_Operators.end() ? kNoOperator : next->first;
             Refresh();
         }
     }
 
-    bool Store(const s_OperatorRecord& record, const QString& errorText)
+    bool Store(const s_OperatorRecord& record)
     {
-        if (!WriteRows(errorText, [&](Database& db) { return SaveOperator(db, m_data, m_state, record); }))
+        if (!Succeeded(SaveOperatorAccount(m_runtime.Context(), record)))
             return false;
         // The shift operator's name and rights show in the main window.
         emit m_runtime.StateChanged();

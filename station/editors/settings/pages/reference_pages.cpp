@@ -17,10 +17,9 @@ constexpr auto kDeleteFailed = "ОШИБКА во время удаления";
 
 class ReferencePage : public SettingsPage {
 protected:
-    /// The commands need `requiredRight` too, unless it is 0.
     ReferencePage(const SettingsContext& context, const QString& name, const std::vector<GridColumn>& columns,
-                  quint32 requiredRight = 0)
-        : SettingsPage(context, name), m_grid(MakeGrid("grid", columns)), m_requiredRight(requiredRight)
+                  Action action = Action::EditTables)
+        : SettingsPage(context, name), m_grid(MakeGrid("grid", columns)), m_action(action)
     {
     }
 
@@ -80,9 +79,7 @@ private:
 
     void RunCommand(const std::function<void()>& command)
     {
-        if (m_requiredRight != 0 && !OperatorHas(m_requiredRight))
-            return TellError(kOperatorLacksRight);
-        if (!m_state.GetDatabaseForEdit())
+        if (!RequireEditPermission(m_action))
             return;
         const LampPanelAway away(*this);
         command();
@@ -98,14 +95,14 @@ private:
 
     void EditCurrent() { RunOnCurrentRow(&ReferencePage::Edit); }
 
-    const quint32 m_requiredRight;
+    const Action m_action;
     QPushButton* m_delete = MakeButton("delete", "Удалить", [this] { RunOnCurrentRow(&ReferencePage::Delete); });
 };
 
 class PropBRELOK11_14_DATADialog : public ReferencePage {
 public:
     explicit PropBRELOK11_14_DATADialog(const SettingsContext& context)
-        : ReferencePage(context, "keyFobs", {{"ID брелка", 80}, {"Имя пользователя", 450}}, C_come_in)
+        : ReferencePage(context, "keyFobs", {{"ID брелка", 80}, {"Имя пользователя", 450}}, Action::EditKeyFobsAndTeams)
     {
         EditOnDoubleClick();
         Build(MakeEditButton());
@@ -161,7 +158,8 @@ private:
 class PropGBR_Dialog : public ReferencePage {
 public:
     explicit PropGBR_Dialog(const SettingsContext& context)
-        : ReferencePage(context, "responseTeams", {{"Номер", 80}, {"Название", 400}, {"Адрес", 250}}, C_come_in)
+        : ReferencePage(context, "responseTeams", {{"Номер", 80}, {"Название", 400}, {"Адрес", 250}},
+                        Action::EditKeyFobsAndTeams)
     {
         EditOnDoubleClick();
         Build(MakeEditButton());

@@ -1,6 +1,8 @@
 #include "station/runtime/parts/links/station_network.h"
 
+#include "station/core/operator_interface.h"
 #include "station/database/station_state.h"
+#include "station/events/commands/command_rules.h"
 #include "station/events/journal/journal.h"
 #include "station/events/message_processor.h"
 #include "station/network/workstations/client_login.h"
@@ -32,7 +34,7 @@ StationNetwork::StationNetwork(const StationContext& station, MessageIntake& int
 {
     station.processor.Outputs().workstations = this;
     pictures.SetServerLink(&m_clientFiles);
-    intake.AddQueue(m_messages, [this](const s_NetMess& copy) { return m_station.processor.ProcessNetMessage(copy); });
+    intake.AddQueue(m_messages, [this](const s_NetMess& copy) { return TakeCopy(copy); });
     feedback.SetServerRoute([this](const FeedbackCommand& command) {
         return !command.setClock && m_client.s_netmsg_SendToServer(e_netcmd_obx_command, s_netmsg_ToText(command));
     });
@@ -141,6 +143,20 @@ bool StationNetwork::MayUseData() const
     return m_station.state.IsDataReady() && !m_station.state.m_bSoftRestart;
 }
 
+/// False when it must be offered again. The link has already refused what the sender has no right to.
+bool StationNetwork::TakeCopy(const s_NetMess& copy)
+{
+    // A client may not yet have heard that the object was armed.
+    const s_MessBody& body = copy.body;
+    if (m_station.state.IsServer() && body.m_chKind == kMessKindOperator && body.m_wCode == kOperMaintenanceOn) {
+        if (const Permission maintenance = CheckMaintenance(m_station.data, body.m_Addr); !maintenance) {
+            m_server.Refuse(body.m_bySourceWs, e_netcmd_mess, maintenance.Why());
+            return true;
+        }
+    }
+    return m_station.processor.ProcessNetMessage(copy);
+}
+
 void StationNetwork::ServeClients()
 {
     if (!MayUseData())
@@ -153,6 +169,11 @@ void StationNetwork::FollowServer()
 {
     if (!m_client.IsAuthorised() || !MayUseData())
         return;
+    if (const std::optional<Refusal> refusal = m_client.TakeRefusal()) {
+        m_station.ui.Notify({"Сервер не выполнил команду.\n\n" + Permission(*refusal).Reason()});
+        // The lamps here already show the command as carried out.
+        ReportToServerSoon();
+    }
     if (const auto lamps = m_clientFiles.TakeServerLamps())
         m_station.journal.ApplyServerLampStates(*lamps);
     if (m_digestDue.IsExpired()) {

@@ -52,11 +52,13 @@ signals:
 private:
     std::vector<quint8> AuthorisedClients() const override;
     void SendToClient(quint8 workstation, const s_NetMess& message) override;
+    bool ReachesServer() const override { return m_client.IsAuthorised(); }
     void SendToServer(const s_NetMess& message) override;
     void WaitUntilSent(std::chrono::milliseconds limit) override { m_client.WaitUntilSent(limit); }
 
     void ConfigureClient();
     bool MayUseData() const;
+    bool TakeCopy(const s_NetMess& copy);
     void ServeClients();
     void FollowServer();
     void WatchServer();

@@ -63,6 +63,7 @@ TEST_F(JournalGridTest, OnlyAPressOnTheObjectByAnOperatorWithTheRightAcknowledge
     state.m_curOperator.rights &= ~J_quiting;
     ClickCell(grid, 0, kJournalObject);
     EXPECT_EQ(Background(0, kJournalLevel), Qt::red);
+    EXPECT_EQ(ui.NoticeTexts(), QStringList{"У оператора нет прав для этой операции"});
 
     state.m_curOperator.rights |= J_quiting;
     ClickCell(grid, 0, kJournalObject);

@@ -48,6 +48,8 @@ TEST_F(LampMenusTest, AViewOnlyOperatorAndAClientWithoutTheRightCanChangeNothing
     EXPECT_THAT(Available(client.processor, kFirst), testing::Contains("armed"));
     client.state.m_settings.m_OwnWsRecord.rights.canEditBase = false;
     EXPECT_EQ(Available(client.processor, kFirst), QStringList());
+    EXPECT_EQ(Find<QAction>(ObjectMenu(&panel, client.processor, kFirst, false), "armed").toolTip(),
+              "Станция не имеет прав на управление объектами");
 
     state.m_curOperator.rights = J_viewonly;
     EXPECT_EQ(Available(processor, kFirst), QStringList());
@@ -120,6 +122,38 @@ TEST_F(LampMenusTest, CommandsLookAtTheObjectAgainWhenTheyAreChosen)
 
     Choose(kThird, "3 часа");
     EXPECT_EQ(data.m_Objects.m_a_ObjTimers_GetRawPtr(kThird)->reglament.Timer().Period(), 3h);
+}
+
+TEST_F(LampMenusTest, ACommandChosenWhileProcessingIsHeldIsRefusedAloudAndLeavesNoTrace)
+{
+    CObjectCondition& object = Object(kFirst);
+    state.m_settings.m_bOnceObjectQuiting = true;
+    object.ma_AZM = 1;
+    state.m_settings.m_SMSforR5T.m_ON = object.SMSR5T_ON = object.SMSR5T_F_ON = true;
+    object.SMSR5T_SENDWAY = QUuid::createUuid();
+    const ObjectMenu menu(&panel, processor, kFirst, false);
+
+    state.m_msgKindHold.SetAllOn();
+    for (const char* command : {"ignoreAlarms", "fire", "patrol", "maintenance1", "clearBottomRows"})
+        Click(menu, command);
+    EXPECT_THAT(ui.NoticeTexts(), testing::AllOf(testing::SizeIs(5), testing::Each(ui.NoticeTexts().value(0))));
+    EXPECT_TRUE(ui.WasTold("приостановлена"));
+    EXPECT_FALSE(object.m_bAlarmsIgnored);
+    EXPECT_TRUE(outputs.notifications.empty());
+}
+
+TEST_F(LampMenusTest, DragModeDoesNotPassToAnOperatorWithoutTheRight)
+{
+    {
+        ModalScript script;
+        script.Menu("Перетаскивание объектов");
+        ClickSlot(kEmptySlot, Qt::RightButton);
+    }
+    state.m_curOperator.rights &= ~J_movesortLamps;
+    ClickSlot(0);
+    ClickSlot(kEmptySlot);
+    EXPECT_EQ(Object(kFirst).LAMPOS, 0);
+    EXPECT_TRUE(ui.WasTold("нет прав"));
 }
 
 TEST_F(LampMenusTest, FireAndDeviceCommandsLeaveTheStation)

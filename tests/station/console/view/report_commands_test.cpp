@@ -41,10 +41,16 @@ TEST(ReportCommands, OpenTheReportAndSwitchTheViewerWhichTheStopCloses)
     Click(console.frame, "savedJournals");
     EXPECT_FALSE(FindOpenWindow("savedJournal"));
 
-    console.station.state.m_settings.m_OwnWsRecord.rights.canReport = false;
+    s_ProgramSettings& settings = console.station.state.m_settings;
+    settings.SetWorkStation(2);
+    settings.m_OwnWsRecord.rights.canReport = false;
     Click(console.frame, "savedJournals");
     EXPECT_TRUE(console.Button("savedJournals").isChecked());
     EXPECT_FALSE(console.Button("flexReport").isEnabled());
+    script.Message("Станция не имеет прав на создание отчётов");
+    Click(*FindOpenWindow("savedJournal"), "report");
+
+    settings.SetWorkStation(1);
     console.station.runtime.StopWork();
     EXPECT_FALSE(FindOpenWindow("savedJournal"));
 }

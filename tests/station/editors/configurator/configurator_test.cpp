@@ -180,11 +180,13 @@ TEST_F(Configurator, EachCommandNeedsItsRight)
         without(right);
         Click(window, command); // The script fails the test on any window.
     }
+    EXPECT_EQ(station.ui.NoticeTexts().count("У оператора нет прав для этой операции"), 3);
     for (const quint32 right : {C_obj_create, C_obj_edit}) {
         without(right);
-        script.Message("импортировать объекты", QMessageBox::Yes).Message("Нет прав на изменение базы");
+        script.Message("импортировать объекты", QMessageBox::Yes);
         Click(window, "import");
     }
+    EXPECT_EQ(station.ui.NoticeTexts().count("Нет прав на изменение базы"), 2);
     EXPECT_FALSE(window.IsBusy());
 }
 

@@ -85,4 +85,27 @@ TEST_F(FastFind, GivesFiveMinutesOfMaintenanceOnce)
     EXPECT_EQ(station.CountLogged(kOperMaintenanceOn), 1);
 }
 
+TEST_F(FastFind, MaintenanceFollowsTheRuleOfTheLampMenu)
+{
+    const auto refusal = [this] {
+        window.StartMaintenance();
+        return station.ui.NoticeTexts().join('|').section('|', -1);
+    };
+    StationState& state = station.state;
+    Type(window, "number", "12");
+
+    const quint32 rights = std::exchange(state.m_curOperator.rights, J_viewonly);
+    EXPECT_EQ(refusal(), "У оператора нет прав для этой операции");
+    state.m_curOperator.rights = rights;
+
+    state.m_settings.SetWorkStation(2);
+    state.m_settings.m_OwnWsRecord.rights = {};
+    EXPECT_EQ(refusal(), "Станция не имеет прав на управление объектами");
+    state.m_settings.SetWorkStation(1);
+
+    Object(kShop)->m_bIsArmed = true;
+    EXPECT_EQ(refusal(), "Регламент не включён: объект под охраной");
+    EXPECT_FALSE(station.data.m_Objects.m_a_ObjTimers_GetIsReglamentNow(kShop));
+}
+
 } // namespace

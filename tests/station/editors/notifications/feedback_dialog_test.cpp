@@ -1,8 +1,5 @@
-#include "station/core/rights/operator_record.h"
 #include "station/editors/notifications/feedback_dialog.h"
-#include "station/events/event_outputs.h"
-#include "station/objects/feedback_packet.h"
-#include "station/objects/objects_list.h"
+#include "tests/support/events/processing_station.h"
 #include "tests/support/widgets/widget_driver.h"
 #include "tests/support/windows/screenshot.h"
 
@@ -12,14 +9,17 @@ namespace {
 
 constexpr quint32 kBothFlags = kFbckArmFromStation | kFbckOutletCommands;
 
-class FeedbackDialogTest : public testing::Test, public PanelFeedback {
+class FeedbackDialogTest : public EventsTest {
 protected:
     /// Object number, command, value and zone mask.
     using Sent = std::tuple<int, int, int, int>;
 
-    void CZorvanNView_SendPKPfeedback(const FeedbackCommand& command) override
+    std::vector<Sent> SentCommands() const
     {
-        sent.emplace_back(command.address.NOMER, command.command, command.value, command.extra);
+        std::vector<Sent> sent;
+        for (const FeedbackCommand& command : outputs.commands)
+            sent.emplace_back(command.address.NOMER, command.command, command.value, command.extra);
+        return sent;
     }
 
     void MakeCurrent(quint16 number, quint32 flags, bool series)
@@ -28,8 +28,11 @@ protected:
         CObjectCondition& object = *objects.m_a_ConditionsNP_EnsureObjectToBeInArrays(current);
         object.NAME = "Склад на Садовой";
         object.m_FeedBackProps.FBCK_FLAGS32 = flags;
+        object.m_FeedBackProps.throughDriver = true;
         object.M_BIS_J_SERIES = series;
     }
+
+    QString Comment() const { return ::TextOf(dialog, "comment"); }
 
     QString EnabledButtons() const
     {
@@ -41,11 +44,10 @@ protected:
         return enabled.join(' ');
     }
 
-    CZV3ObjectsList objects;
-    s_OperatorRecord onDuty{.rights = J_sendFBfrLampz};
+    CZV3ObjectsList& objects = data.m_Objects;
+    s_OperatorRecord& onDuty = state.m_curOperator;
     s_ObjAddr current;
-    std::vector<Sent> sent;
-    CSendFeedbackMessDialog dialog{nullptr, objects, onDuty, [this] { return current; }, *this};
+    CSendFeedbackMessDialog dialog{nullptr, processor.Context(), [this] { return current; }};
 };
 
 } // namespace
@@ -63,7 +65,8 @@ TEST_F(FeedbackDialogTest, CommandsGoToTheObjectShownWhileTheOperatorHasTheRight
     onDuty.rights = J_viewonly;
     Click(dialog, "disarm");
 
-    EXPECT_EQ(sent,
+    EXPECT_EQ(ui.NoticeTexts(), QStringList{"оператор не имеет прав для отправки сообщений ОС"});
+    EXPECT_EQ(SentCommands(),
               (std::vector<Sent>{
                   {15, 1, 0, 0}, {15, 3, 0, 0}, {15, 15, 0, 0}, {15, 5, 15, 0}, {15, 17, 0, 0x8001}, {16, 19, 0, 0}}));
 }
@@ -71,9 +74,9 @@ TEST_F(FeedbackDialogTest, CommandsGoToTheObjectShownWhileTheOperatorHasTheRight
 TEST_F(FeedbackDialogTest, OffersOnlyWhatTheObjectTakesAndSaysWhy)
 {
     ShowWindow(dialog);
-    EXPECT_EQ(TextOf(dialog, "comment"), "объект не найден или отключен");
+    EXPECT_EQ(Comment(), "объект не найден или отключен");
     Click(dialog, "askState");
-    EXPECT_TRUE(sent.empty());
+    EXPECT_TRUE(outputs.commands.empty());
 
     const struct {
         quint32 flags;
@@ -88,18 +91,29 @@ TEST_F(FeedbackDialogTest, OffersOnlyWhatTheObjectTakesAndSaysWhy)
         MakeCurrent(15, flags, series);
         Click(dialog, "refresh");
         EXPECT_EQ(EnabledButtons(), buttons);
-        EXPECT_EQ(TextOf(dialog, "comment"), comment);
+        EXPECT_EQ(Comment(), comment);
     }
     SaveScreenshot(dialog, "notify-feedback");
 
     onDuty.rights = J_viewonly;
     Click(dialog, "refresh");
     EXPECT_EQ(EnabledButtons(), "");
-    EXPECT_EQ(TextOf(dialog, "comment"), "оператор не имеет прав для отправки сообщений ОС");
+    EXPECT_EQ(Comment(), "оператор не имеет прав для отправки сообщений ОС");
 
     onDuty.rights = J_sendFBfrLampz;
+    MakeCurrent(15, kBothFlags, true);
+    Click(dialog, "refresh");
+    EXPECT_EQ(EnabledButtons(), "command1");
+    EXPECT_EQ(Comment(), "/ нет права пост. и снятия/ нет права упр. зонами");
+
+    state.m_settings.SetWorkStation(2);
+    state.m_settings.m_OwnWsRecord.rights.canEditBase = false;
+    Click(dialog, "refresh");
+    EXPECT_EQ(EnabledButtons(), "");
+    EXPECT_EQ(Comment(), "Станция не имеет прав на управление объектами");
+
     objects.m_a_ConditionsNP_GetRawPtr(current)->bObjectIsIgnored = true;
     Click(dialog, "refresh");
     EXPECT_EQ(EnabledButtons(), "");
-    EXPECT_EQ(TextOf(dialog, "comment"), "объект не найден или отключен");
+    EXPECT_EQ(Comment(), "объект не найден или отключен");
 }

@@ -176,6 +176,7 @@ TEST_F(SettingsSheet, AnotherJournalSizeStopsTheWorkWithoutLosingAWaitingAlarm)
     EXPECT_FALSE(state.m_bWorking);
     EXPECT_EQ(station.CountLogged(kMessZoneAlarm), 1);
     EXPECT_EQ(TextOf(page, "journalSize"), "1000");
+    script.Message("нет прав на эту операцию");
     Click(Page("keyFobs"), "new");
 
     Click(page, "noSounds");
@@ -330,7 +331,8 @@ TEST_F(SettingsSheet, AClientNeedsTheConfiguratorAndItsWorkstationsRight)
     EXPECT_TRUE(IsEnabled(Page("common"), "programmer"));
     EXPECT_FALSE(IsEnabled(Page("common"), "e_comport_com_") || IsEnabled(Page("common"), "journalFolder"));
 
-    Click(Page("holidays"), "new"); // No dialog opens.
+    script.Message("нет прав на эту операцию");
+    Click(Page("holidays"), "new");
     script.Message("Подтвердите").Message("нет прав на эту операцию");
     Click(Page("objects"), "forceAcknowledge");
     state.m_bConfiguratorVisible = true;

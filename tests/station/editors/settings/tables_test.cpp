@@ -87,6 +87,28 @@ TEST_F(SettingsSheet, TheConfiguratorOperatorChangesOnlyHisNameAndPassword)
     }
 }
 
+TEST_F(SettingsSheet, NobodyLocksTheLastChiefOut)
+{
+    const s_OperatorRecord chief = state.m_configuratorOperator;
+    QWidget& page = Page("operators");
+    for (const char* name : {"", "  "}) {
+        Type(page, "name", name);
+        script.Message("Действительно ли", QMessageBox::Yes).Message("Имя оператора не может быть пустым");
+        Click(page, "save");
+    }
+    WillEnter({{"text", "Заместитель"}});
+    Click(page, "new");
+
+    state.m_curOperator = state.m_configuratorOperator = {.rights = C_come_in | C_oper_edit | C_oper_del, .number = 1};
+    SelectKey(Find<CGridEditVyx>(page, "grid"), chief.number);
+    SetChecked(page, "C_come_in", false);
+    script.Message("Действительно ли", QMessageBox::Yes).Message("Должен остаться оператор");
+    Click(page, "save");
+    script.Message("ПОДТВЕРДИТЕ УДАЛЕНИЕ").Message("Должен остаться оператор");
+    Click(page, "delete");
+    EXPECT_EQ(SecondWorkstation().Follow().m_a_Operators.at(chief.number), chief);
+}
+
 TEST_F(SettingsSheet, ObjectTypesTakeFreedNumbersAndOneInUseStays)
 {
     SecondWorkstation other;

@@ -2,6 +2,7 @@
 #include "common/bytes/crc16.h"
 #include "station/core/codec/lz.h"
 #include "station/network/workstations/client_login.h"
+#include "station/objects/event_codes.h"
 #include "tests/station/network/workstations/network_fixture.h"
 
 #include <QFile>
@@ -13,6 +14,8 @@
 #ifdef __SANITIZE_ADDRESS__
 extern "C" std::size_t __sanitizer_get_current_allocated_bytes();
 #endif
+
+#include <QScopeGuard>
 
 namespace {
 
@@ -153,7 +156,7 @@ TEST_F(WorkstationNetworkTest, AnIdleLinkStaysUp)
     EXPECT_TRUE(client.link.IsAuthorised());
 }
 
-TEST_F(WorkstationNetworkTest, AClientSpeaksOnlyInItsOwnNameAndWithinItsRights)
+TEST_F(WorkstationNetworkTest, AClientSpeaksOnlyInItsOwnName)
 {
     RawWorkstation privileged;
     RawWorkstation plain;
@@ -162,7 +165,6 @@ TEST_F(WorkstationNetworkTest, AClientSpeaksOnlyInItsOwnNameAndWithinItsRights)
     plain.Say(e_netcmd_mess, 2, s_netmsg_MessToText(NumberedMessage(2, 1)));
     plain.Say(e_netcmd_mess, 3, s_netmsg_MessToText(NumberedMessage(2, 2)));
     plain.Say(e_netcmd_mess, 3, s_netmsg_MessToText(NumberedMessage(3, 3)));
-    plain.Say(e_netcmd_obx_command, 3, s_netmsg_ToText(FeedbackCommand{{13, 1}, 5}));
     plain.Sync(3);
     privileged.Say(e_netcmd_obx_command, 2, s_netmsg_ToText(FeedbackCommand{{12, 1}, 17, 3, 0x1234}));
     privileged.Sync(2);
@@ -172,6 +174,42 @@ TEST_F(WorkstationNetworkTest, AClientSpeaksOnlyInItsOwnNameAndWithinItsRights)
     const FeedbackCommand command = server.PanelCommands().TakeOldest().value();
     EXPECT_EQ(std::tuple(command.address.NOMER, command.command, command.value, command.extra),
               std::tuple(12, 17, 3, 0x1234));
+}
+
+TEST_F(WorkstationNetworkTest, EveryCommandBeyondAClientsRightsIsAnsweredAndFewAreLogged)
+{
+    static std::atomic<int> logged;
+    logged = 0;
+    const auto usual = qInstallMessageHandler(
+        [](QtMsgType, const QMessageLogContext&, const QString& line) { logged += line.contains("command refused"); });
+    const auto restore = qScopeGuard([usual] { qInstallMessageHandler(usual); });
+
+    RawWorkstation plain;
+    plain.Enter(port, 3);
+    const auto raise = [&plain](int code) {
+        s_NetMess event = NumberedMessage(3, code);
+        event.body.m_chKind = kMessKindOperator;
+        plain.Say(e_netcmd_mess, 3, s_netmsg_MessToText(event));
+    };
+    const auto answer = [&plain] {
+        const auto heard = s_netmsg_FromText<s_netmsg_answer>(plain.Hear().payload).value_or(s_netmsg_answer{});
+        return std::pair(e_netcmd(heard.m_command_answered), Refusal{heard.m_answer});
+    };
+
+    for (const int code : {kOperMaintenanceOn, kOperDisarmed, kOperZoneSwitchedOff, kOperTeamCalled}) {
+        raise(code);
+        ASSERT_EQ(answer(), std::pair(e_netcmd_mess, Refusal::WorkstationMayNotControl)) << code;
+    }
+    raise(kOperSpecialSymbolsHidden);
+    EXPECT_EQ(answer(), std::pair(e_netcmd_mess, Refusal::WorkstationMayNotConfigure));
+    plain.Say(e_netcmd_obx_command, 3, s_netmsg_ToText(FeedbackCommand{{13, 1}, 5}));
+    EXPECT_EQ(answer(), std::pair(e_netcmd_obx_command, Refusal::WorkstationMayNotControl));
+    raise(kOperShiftTaken);
+    plain.Sync(3);
+
+    EXPECT_EQ(CodesOf(intake), std::vector<int>{kOperShiftTaken});
+    EXPECT_TRUE(server.PanelCommands().IsEmpty());
+    EXPECT_EQ(logged, 1);
 }
 
 TEST_F(WorkstationNetworkTest, AChangedAccountMustLogInAgain)

@@ -1,14 +1,15 @@
-#include "station/console/lamps/lamp_commands.h"
+#include "station/events/commands/lamp_commands.h"
 
 #include "station/core/operator_interface.h"
+#include "station/database/console_rights.h"
 #include "station/database/message_hold.h"
 #include "station/database/station_state.h"
 #include "station/events/actions/acknowledgement_refresh.h"
 #include "station/events/actions/notices/notifications.h"
+#include "station/events/actions/notices/response_team.h"
+#include "station/events/commands/command_rules.h"
 #include "station/events/journal/journal.h"
-#include "station/objects/feedback_packet.h"
 #include "station/objects/lamps/lamp_positions.h"
-#include "station/objects/object_supervision.h"
 #include "station/objects/reference_data.h"
 #include "station/objects/storage/object_rows.h"
 
@@ -23,21 +24,23 @@ bool Report(EventContext& context, const Status& status, const QString& heading)
     return bool(status);
 }
 
-} // namespace
-
-bool MayControlObjects(const StationState& state)
+bool MayArrangeLamps(EventContext& context)
 {
-    return !state.m_curOperator.Has(J_viewonly) &&
-           (!state.IsClient() || state.m_settings.m_OwnWsRecord.rights.canEditBase);
+    return CheckRights(context.state, Action::ArrangeLamps).OrTell(context.operatorInterface);
 }
+
+} // namespace
 
 bool ExchangeLamps(EventContext& context, quint16 first, quint16 second)
 {
-    return Report(context, LampsMenu_ExchangeLampsPoses(context.data, context.state, first, second), kPositionsFailure);
+    return MayArrangeLamps(context) &&
+           Report(context, LampsMenu_ExchangeLampsPoses(context.data, context.state, first, second), kPositionsFailure);
 }
 
 void Sluice_SortLampsByNumber(EventContext& context)
 {
+    if (!MayArrangeLamps(context))
+        return;
     for (const char* question : {"Действительно хотите отсортировать лампы по возрастанию?",
                                  "Подтвердите ещё раз сортировку ламп по возрастанию."}) {
         if (context.operatorInterface.Ask({.text = question}) != Answer::Yes)
@@ -49,7 +52,8 @@ void Sluice_SortLampsByNumber(EventContext& context)
 
 void TakeServerLampPositions(EventContext& context)
 {
-    Report(context, LampsMenu_AskLampsPositionsFromServer(context.data, context.state), kPositionsFailure);
+    if (MayArrangeLamps(context))
+        Report(context, LampsMenu_AskLampsPositionsFromServer(context.data, context.state), kPositionsFailure);
 }
 
 void Sluice_RefreshObjectQuiting(EventContext& context)
@@ -71,34 +75,32 @@ CObjectCondition* LampCommands::Object() const
     return m_context.data.m_Objects.m_a_ConditionsNP_GetRawPtr(m_address);
 }
 
-bool LampCommands::IsMaintenanceAllowed() const
+Permission LampCommands::Check(OperatorEventCode code) const
 {
-    const ReferenceData& data = m_context.data;
-    return Object() && !Object()->m_bIsArmed &&
-           CZorvanNView_CheckTimeTableForAnObject_retIfCanUseReglament(data.m_Objects, m_address, data.m_a_Holidays);
+    return CheckObjectEvent(m_context, code, m_address);
 }
 
-bool LampCommands::CanIgnoreAlarms() const
+bool LampCommands::Allows(const Permission& permission) const
 {
-    return m_context.state.m_settings.m_bOnceObjectQuiting && Object() && (Object()->ma_AZM | Object()->ma_BZM) != 0;
+    return permission.OrTell(m_context.operatorInterface);
 }
 
-void LampCommands::Raise(OperatorEventCode code, const OperatorEventDetails& details) const
+bool LampCommands::Raise(OperatorEventCode code, const OperatorEventDetails& details) const
 {
-    if (Object())
-        m_processor.ProMes_MakeOperatorEvent(code, m_address, details);
+    if (!Allows(Check(code)))
+        return false;
+    m_processor.ProMes_MakeOperatorEvent(code, m_address, details);
+    return true;
 }
 
 void LampCommands::StartMaintenance(std::chrono::minutes duration) const
 {
-    if (IsMaintenanceAllowed())
-        Raise(kOperMaintenanceOn, {.value = static_cast<quint16>(duration.count())});
+    Raise(kOperMaintenanceOn, {.value = static_cast<quint16>(duration.count())});
 }
 
 void LampCommands::SetFire(bool on) const
 {
-    Raise(on ? kOperFireSet : kOperFireCleared);
-    if (!on || !Object() || !m_context.outputs.notifications)
+    if (!Raise(on ? kOperFireSet : kOperFireCleared) || !on || !m_context.outputs.notifications)
         return;
     if (const auto text = m_a_AlarmKindText_ForObject(m_context.state.m_settings, kOperFireSet, *Object(), m_address))
         m_context.outputs.notifications->m_a_SendWays_SendNotification(*text);
@@ -113,19 +115,20 @@ void LampCommands::RestorePeriodics(OperatorEventCode code) const
 
 void LampCommands::SetAlarmsIgnored(bool ignored) const
 {
-    if (!Object() || Object()->m_bAlarmsIgnored == ignored || (ignored && !CanIgnoreAlarms()))
+    const OperatorEventCode code = ignored ? kOperAlarmIgnoringOn : kOperAlarmIgnoringOff;
+    if (!Allows(Check(code)) || Object()->m_bAlarmsIgnored == ignored)
         return;
     Object()->m_bAlarmsIgnored = ignored;
     if (ignored)
         m_context.ignoredAlarms[m_address].Start(std::chrono::seconds(m_context.state.m_settings.GetItsTimeout()));
     else
         m_context.ignoredAlarms.erase(m_address);
-    Raise(ignored ? kOperAlarmIgnoringOn : kOperAlarmIgnoringOff);
+    Raise(code);
 }
 
 void LampCommands::SetHighZonesOff(const std::bitset<96>& zones) const
 {
-    if (!Object() || Object()->m_OffZones17to96 == zones)
+    if (!Allows(Check(kOperZoneSwitchedOff)) || Object()->m_OffZones17to96 == zones)
         return;
     const auto before = std::exchange(Object()->m_OffZones17to96, zones);
     Raise(zones.count() >= before.count() ? kOperZoneSwitchedOff : kOperZoneSwitchedOn);
@@ -133,7 +136,7 @@ void LampCommands::SetHighZonesOff(const std::bitset<96>& zones) const
 
 void LampCommands::ClearImeis() const
 {
-    if (!Object())
+    if (!Allows(Object() ? CheckProcessing(m_context, Action::ControlObject) : Refusal::NoSuchObject))
         return;
     const Status stored = StoreObjectImeis(m_context.state.m_db, m_address, {});
     if (Report(m_context, stored, "Не удалось сбросить imei."))
@@ -142,11 +145,15 @@ void LampCommands::ClearImeis() const
 
 void LampCommands::ClearBottomRows() const
 {
-    m_context.journal.SetObjectQuitedMark_Locked(m_address, true);
+    if (Allows(CheckProcessing(m_context, Action::ClearAlarmRows)))
+        m_context.journal.SetObjectQuitedMark_Locked(m_address, true);
 }
 
-void LampCommands::SendToDevice(quint8 command, quint8 value) const
+void LampCommands::CallTeam(quint16 team) const
 {
-    if (Object() && m_context.outputs.feedback)
-        m_context.outputs.feedback->CZorvanNView_SendPKPfeedback({m_address, command, value});
+    const ReferenceData& data = m_context.data;
+    const bool known =
+        data.m_a_Gbrs.contains(team) && data.m_a_Operators.contains(m_context.state.m_curOperator.number);
+    if (Allows(known ? Check(kOperTeamCalled) : Refusal::NoSuchTeam))
+        CallResponseTeam(m_processor, team, m_address);
 }

@@ -1,15 +1,14 @@
 #pragma once
 
-// What the lamp panel's menus do. A failure is told to the operator.
+// What an operator does to the lamps and their objects, from whichever window. Each command asks its own rule first.
+// A refusal or a failure is told to the operator.
 
+#include "station/core/rights/permission.h"
 #include "station/events/message_processor.h"
 
 #include <bitset>
 
 class CObjectCondition;
-
-/// False for a view-only operator, and on a client that may not command objects from their lamps.
-bool MayControlObjects(const StationState& state);
 
 bool ExchangeLamps(EventContext& context, quint16 first, quint16 second);
 /// Asks twice, because the operators' own arrangement is lost.
@@ -18,18 +17,18 @@ void TakeServerLampPositions(EventContext& context);
 /// Sets every red lamp anew from the database.
 void Sluice_RefreshObjectQuiting(EventContext& context);
 
-/// The commands for one object. Alarms keep coming while its menu is open, so each looks at the object afresh and
-/// does nothing when it is gone or the command no longer applies.
+/// The commands for one object. Alarms keep coming while its menu is open, so each looks at the object afresh.
 class LampCommands {
 public:
     LampCommands(MessageProcessor& processor, s_ObjAddr address);
 
     /// Null when the object has been deleted.
     CObjectCondition* Object() const;
-    bool IsMaintenanceAllowed() const;
-    bool CanIgnoreAlarms() const;
+    /// For greying out: whether the event could be raised now.
+    Permission Check(OperatorEventCode code) const;
 
-    void Raise(OperatorEventCode code, const OperatorEventDetails& details = {}) const;
+    /// False after a refusal.
+    bool Raise(OperatorEventCode code, const OperatorEventDetails& details = {}) const;
     void StartMaintenance(std::chrono::minutes duration) const;
     /// Setting it also tells the emergency service.
     void SetFire(bool on) const;
@@ -38,9 +37,11 @@ public:
     void SetHighZonesOff(const std::bitset<96>& zones) const;
     void ClearImeis() const;
     void ClearBottomRows() const;
-    void SendToDevice(quint8 command, quint8 value = 0) const;
+    void CallTeam(quint16 team) const;
 
 private:
+    bool Allows(const Permission& permission) const;
+
     MessageProcessor& m_processor;
     EventContext& m_context;
     s_ObjAddr m_address;
