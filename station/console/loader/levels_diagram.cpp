@@ -10,12 +10,27 @@ namespace {
 
 constexpr int kTopLevel = 15;
 constexpr QMargins kMargins(20, 50, 10, 10);
+constexpr int kMostSmoothingPasses = 200;
 constexpr int kLabelHeight = 20;
 constexpr int kSinglePointReach = 4;
 constexpr QRgb kBackground = 0x000014;
 constexpr QRgb kDimDirect = 0x004C00;
 constexpr QRgb kDimRepeater = 0x4C0000;
 constexpr QColor kSelectionColor(255, 255, 0, 50);
+
+/// Every inner point goes half the way to the straight line between its neighbours.
+QPolygon Smoothed(const QPolygon& curve)
+{
+    QPolygon smoothed = curve;
+    for (int index = 1; index + 1 < curve.size(); ++index) {
+        const QPoint left = curve[index - 1];
+        const QPoint span = curve[index + 1] - left;
+        // Points that crowd into one column of pixels have no line between them.
+        const int rise = span.x() == 0 ? span.y() / 2 : span.y() * (curve[index].x() - left.x()) / span.x();
+        smoothed[index].setY((curve[index].y() + left.y() + rise) / 2);
+    }
+    return smoothed;
+}
 
 } // namespace
 
@@ -36,6 +51,22 @@ void CLevelsDiagramm::SetRepeaterOnTop(bool onTop)
 {
     m_repeaterOnTop = onTop;
     update();
+}
+
+void CLevelsDiagramm::SetSmoothing(int passes)
+{
+    m_smoothingPasses = std::clamp(passes, 0, kMostSmoothingPasses);
+    update();
+}
+
+QPolygon CLevelsDiagramm::MapPoints(quint8 s_LevelPoint::*level) const
+{
+    QPolygon curve;
+    for (int index = 0; const s_LevelPoint& point : m_points)
+        curve << QPoint(XOf(index++), YOf(point.*level));
+    for (int pass = 0; pass < m_smoothingPasses; ++pass)
+        curve = Smoothed(curve);
+    return curve;
 }
 
 QRect CLevelsDiagramm::DataArea() const
@@ -112,13 +143,13 @@ void CLevelsDiagramm::PaintScale(QPainter& painter) const
 
 void CLevelsDiagramm::PaintCurve(QPainter& painter, quint8 s_LevelPoint::*level, const QPen& pen) const
 {
-    const auto at = [&](int index) { return QPoint(XOf(index), YOf(m_points[index].*level)); };
+    const QPolygon curve = MapPoints(level);
     painter.setPen(pen);
-    if (m_points.size() == 1)
-        painter.drawLine(at(0) - QPoint(kSinglePointReach, 0), at(0) + QPoint(kSinglePointReach, 0));
+    if (curve.size() == 1)
+        painter.drawLine(curve[0] - QPoint(kSinglePointReach, 0), curve[0] + QPoint(kSinglePointReach, 0));
     // Line by line: a wide polyline of many thousand points takes Qt seconds to outline.
-    for (int index = 1; index < std::ssize(m_points); ++index)
-        painter.drawLine(at(index - 1), at(index));
+    for (int index = 1; index < curve.size(); ++index)
+        painter.drawLine(curve[index - 1], curve[index]);
 }
 
 void CLevelsDiagramm::PaintLabels(QPainter& painter) const

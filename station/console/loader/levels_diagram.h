@@ -17,6 +17,10 @@ public:
     const std::vector<s_LevelPoint>& Points() const { return m_points; }
     /// The curve on top is drawn bright, the other one dim.
     void SetRepeaterOnTop(bool onTop);
+    /// Evens out both curves this many times, at most 200. Their ends stay where they are.
+    void SetSmoothing(int passes);
+    /// Where the points of one curve are drawn.
+    QPolygon MapPoints(quint8 s_LevelPoint::*level) const;
 
 signals:
     void RangeSelected(LevelIdRange range);
@@ -39,6 +43,7 @@ private:
 
     std::vector<s_LevelPoint> m_points;
     bool m_repeaterOnTop = false;
+    int m_smoothingPasses = 0;
     std::optional<int> m_pressX;
     int m_pointerX = 0;
 };

@@ -4,6 +4,7 @@
 
 #include <QMouseEvent>
 #include <QPainter>
+#include <QtEndian>
 
 #include <algorithm>
 #include <bit>
@@ -55,12 +56,35 @@ bool CChecksStaticVyx::Configure(int parameterType, int count, quint32 parameter
     if (found == kParameterForms.end())
         return false;
     const ParameterForm& form = found->second;
-    m_style = quint16(form.style | ((parameterFlags & kNaturalOrderFlag) ? 0 : Reversed));
-    // A choice of one holds the values 0..count.
-    const int cells = (form.fixedCount != 0 ? form.fixedCount : count) + (Has(ChoiceOfOne) ? 1 : 0);
-    m_count = std::clamp(cells, 1, kMaxCells);
-    FitToCells();
+    SetStyle(quint16(form.style | ((parameterFlags & kNaturalOrderFlag) ? 0 : Reversed)));
+    SetCount(form.fixedCount != 0 ? form.fixedCount : count);
     return true;
+}
+
+void CChecksStaticVyx::SetStyle(quint16 style)
+{
+    m_style = style;
+    FitToCells();
+}
+
+void CChecksStaticVyx::SetCount(int count)
+{
+    if (count > 0)
+        m_count = std::min(count + (Has(ChoiceOfOne) ? 1 : 0), kMaxCells);
+    FitToCells();
+}
+
+void CChecksStaticVyx::SetLabels(int labelBase, int extraWidth)
+{
+    m_labelBase = labelBase;
+    m_extraWidth = extraWidth;
+    FitToCells();
+}
+
+void CChecksStaticVyx::SetCellColor(const QColor& color)
+{
+    m_cellColor = color;
+    update();
 }
 
 void CChecksStaticVyx::FitToCells()
@@ -97,10 +121,22 @@ quint32 CChecksStaticVyx::GetValue() const
     return Has(AtMostOne) ? LowestBit(bits) : bits;
 }
 
+void CChecksStaticVyx::SetDisabled(quint32 bits, bool invert, bool merge)
+{
+    m_disabled = InCellOrder(invert ? ~bits : bits) | (merge ? m_disabled : 0);
+    update();
+}
+
+void CChecksStaticVyx::SetDisabledFromBytes(const QByteArray& bytes, bool invert, bool merge)
+{
+    SetDisabled(qFromLittleEndian<quint32>(bytes.leftJustified(sizeof(quint32), '\0').constData()), invert, merge);
+}
+
 QRect CChecksStaticVyx::CellRect(int index) const
 {
-    const QPoint corner = Has(Vertical) ? QPoint(0, index * kCellSide) : QPoint(index * kCellSide, 0);
-    return {corner, QSize(kCellSide - 1, kCellSide - 1)};
+    const int width = kCellSide + m_extraWidth;
+    const QPoint corner = Has(Vertical) ? QPoint(0, index * kCellSide) : QPoint(index * width, 0);
+    return {corner, QSize(width - 1, kCellSide - 1)};
 }
 
 /// -1 outside the cells and at their very edges, where a click could be meant for the neighbour.
@@ -108,9 +144,10 @@ int CChecksStaticVyx::CellAt(const QPoint& point) const
 {
     if (!rect().contains(point))
         return -1;
+    const int pitch = Has(Vertical) ? kCellSide : kCellSide + m_extraWidth;
     const int along = Has(Vertical) ? point.y() : point.x();
-    const double share = double(along % kCellSide + 1) / kCellSide;
-    return share <= kDeadMargin || share >= 1 - kDeadMargin ? -1 : along / kCellSide;
+    const double share = double(along % pitch + 1) / pitch;
+    return share <= kDeadMargin || share >= 1 - kDeadMargin ? -1 : along / pitch;
 }
 
 void CChecksStaticVyx::paintEvent(QPaintEvent*)
@@ -125,11 +162,11 @@ void CChecksStaticVyx::paintEvent(QPaintEvent*)
 void CChecksStaticVyx::PaintCell(QPainter& painter, int index) const
 {
     const QRect cell = CellRect(index);
-    const bool disabled = !isEnabled();
+    const bool disabled = !isEnabled() || (m_disabled >> index & 1);
     if (disabled)
         painter.fillRect(cell, palette().window());
     else
-        painter.fillRect(cell, index == m_hoverCell ? kHoverColor : QColor(Qt::white));
+        painter.fillRect(cell, index == m_hoverCell ? kHoverColor : m_cellColor);
     if (!(m_checked >> index & 1))
         return;
     if (Has(ChoiceOfOne) && !Has(ShowNumber)) {
@@ -138,7 +175,7 @@ void CChecksStaticVyx::PaintCell(QPainter& painter, int index) const
         painter.drawEllipse(QRectF(cell).center(), kDotRadius, kDotRadius);
     } else {
         painter.setPen(kLabelColor);
-        painter.drawText(cell, Qt::AlignCenter, QString::number(index + 1));
+        painter.drawText(cell, Qt::AlignCenter, QString::number(m_labelBase + index + 1));
     }
 }
 
@@ -147,9 +184,15 @@ void CChecksStaticVyx::mousePressEvent(QMouseEvent* event)
     const int cell = CellAt(event->pos());
     if (cell < 0 || event->buttons() != Qt::LeftButton || event->modifiers())
         return;
-    const quint32 bit = 1u << cell;
-    m_checked = Has(ChoiceOfOne) ? bit : (Has(AtMostOne) ? m_checked & bit : m_checked) ^ bit;
+    // A click on a grey cell changes nothing.
+    if (const quint32 bit = 1u << cell & ~m_disabled; bit != 0) {
+        if (Has(ChoiceOfOne))
+            m_checked = bit;
+        else
+            m_checked = (Has(AtMostOne) ? m_checked & bit : m_checked) ^ bit;
+    }
     update();
+    emit Clicked();
 }
 
 void CChecksStaticVyx::mouseMoveEvent(QMouseEvent* event)

@@ -22,15 +22,21 @@ void CColorProBarVyx::SetColour(std::optional<QColor> color)
     update();
 }
 
+void CColorProBarVyx::SetMin(quint32 minimum)
+{
+    m_minimum = std::min(minimum, m_maximum);
+    SetPos(m_position);
+}
+
 void CColorProBarVyx::SetMax(quint32 maximum)
 {
-    m_maximum = maximum;
+    m_maximum = std::max(maximum, m_minimum);
     SetPos(m_position);
 }
 
 quint32 CColorProBarVyx::SetPos(quint32 position)
 {
-    m_position = std::min(position, m_maximum);
+    m_position = std::clamp(position, m_minimum, m_maximum);
     update();
     return m_position;
 }
@@ -46,9 +52,9 @@ void CColorProBarVyx::paintEvent(QPaintEvent*)
     QRect fill = rect().adjusted(1, 1, -1, -1);
     painter.fillRect(rect(), kBorderColor);
     painter.fillRect(fill, palette().button());
-    if (m_position == 0)
+    if (m_position == m_minimum)
         return;
-    const double share = double(m_position) / m_maximum;
+    const double share = double(m_position - m_minimum) / (m_maximum - m_minimum);
     if (m_horizontal)
         fill.setWidth(int(share * fill.width()));
     else

@@ -11,7 +11,8 @@ public:
 
     /// Without a colour the bar is green.
     void SetColour(std::optional<QColor> color);
-    /// The position stays between 0 and the maximum.
+    /// The position stays between the two, and neither passes the other.
+    void SetMin(quint32 minimum);
     void SetMax(quint32 maximum);
     quint32 SetPos(quint32 position);
     quint32 GetPos() const { return m_position; }
@@ -22,6 +23,7 @@ private:
     void paintEvent(QPaintEvent* event) override;
 
     const bool m_horizontal;
+    quint32 m_minimum = 0;
     quint32 m_maximum = 0;
     quint32 m_position = 0;
     QColor m_color = Qt::green;

@@ -5,6 +5,12 @@
 
 #include <algorithm>
 
+namespace {
+
+constexpr QColor kMarkerColor(200, 0, 0);
+
+} // namespace
+
 CSplitterVyx::CSplitterVyx(Qt::Orientation orientation, QWidget* parent)
     : QWidget(parent), m_horizontal(orientation == Qt::Horizontal)
 {
@@ -53,19 +59,25 @@ void CSplitterVyx::SetDraggable(bool draggable)
 void CSplitterVyx::ResetProgress(bool shown)
 {
     m_progressShown = shown;
-    m_maximum = 0;
+    m_minimum = m_maximum = 0;
     SetPosClamped(0);
+}
+
+void CSplitterVyx::SetMinPos(quint32 minimum)
+{
+    m_minimum = std::min(minimum, m_maximum);
+    SetPosClamped(m_position);
 }
 
 void CSplitterVyx::SetMaxPos(quint32 maximum)
 {
-    m_maximum = maximum;
+    m_maximum = std::max(maximum, m_minimum);
     SetPosClamped(m_position);
 }
 
 void CSplitterVyx::SetPosClamped(quint32 position)
 {
-    m_position = std::min(position, m_maximum);
+    m_position = std::clamp(position, m_minimum, m_maximum);
     update();
 }
 
@@ -75,11 +87,18 @@ void CSplitterVyx::SetProgressColor(const QColor& color)
     update();
 }
 
-QRect CSplitterVyx::GaugeFill() const
+void CSplitterVyx::SetMarker(std::optional<quint32> position)
+{
+    m_marker = position;
+    update();
+}
+
+QRect CSplitterVyx::FillUpTo(quint32 position) const
 {
     QRect fill = rect().adjusted(1, 1, -2, -2);
-    const qint64 room = m_horizontal ? fill.width() : fill.height();
-    const int length = std::max(1, int(room * m_position / m_maximum));
+    const qint64 share = std::max<qint64>(0, qint64{position} - m_minimum);
+    const int length =
+        std::max(1, int(share * (m_horizontal ? fill.width() : fill.height()) / (m_maximum - m_minimum)));
     if (m_horizontal)
         fill.setWidth(length);
     else
@@ -94,8 +113,15 @@ void CSplitterVyx::paintEvent(QPaintEvent*)
     painter.fillRect(bar, Qt::black);
     painter.fillRect(bar.adjusted(0, 0, -1, -1), Qt::white);
     painter.fillRect(bar.adjusted(1, 1, -1, -1), palette().button());
+    if (m_maximum == m_minimum)
+        return;
     if (m_progressShown && m_position != 0)
-        painter.fillRect(GaugeFill(), m_progressColor);
+        painter.fillRect(FillUpTo(m_position), m_progressColor);
+    if (m_marker) {
+        const QRect upTo = FillUpTo(*m_marker > m_maximum ? 0 : *m_marker);
+        painter.setPen(kMarkerColor);
+        painter.drawLine(upTo.topRight(), m_horizontal ? upTo.bottomRight() : upTo.topLeft());
+    }
 }
 
 void CSplitterVyx::mousePressEvent(QMouseEvent* event)

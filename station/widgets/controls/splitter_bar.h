@@ -25,9 +25,12 @@ public:
 
     /// Sets range and position to 0 and turns the gauge on or off.
     void ResetProgress(bool shown);
+    void SetMinPos(quint32 minimum);
     void SetMaxPos(quint32 maximum);
     void SetPosClamped(quint32 position);
     void SetProgressColor(const QColor& color);
+    /// A thin line at a position of the range.
+    void SetMarker(std::optional<quint32> position);
 
 signals:
     /// The operator dragged the bar.
@@ -38,7 +41,7 @@ private:
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
 
-    QRect GaugeFill() const;
+    QRect FillUpTo(quint32 position) const;
 
     bool m_horizontal;
     bool m_draggable = true;
@@ -46,7 +49,9 @@ private:
     std::optional<int> m_wantedPosition;
 
     bool m_progressShown = false;
+    quint32 m_minimum = 0;
     quint32 m_maximum = 0;
     quint32 m_position = 0;
+    std::optional<quint32> m_marker;
     QColor m_progressColor{0, 128, 255};
 };

@@ -121,6 +121,14 @@ void CProgressDialogWidget::MakeWindow()
     m_window->setWindowModality(m_params.disableParent ? Qt::WindowModal : Qt::NonModal);
 }
 
+void CProgressDialogWidget::GuardParent(bool guarded)
+{
+    // The modality of a window that is on the screen cannot be changed.
+    if (std::exchange(m_params.disableParent, guarded) != guarded)
+        delete m_window;
+    Refresh();
+}
+
 CBannerDialog::CBannerDialog(QWidget* parent, const QString& text)
 {
     auto* label = MakeLabel("banner", text.trimmed());

@@ -22,11 +22,16 @@ public:
     bool PumpAndIsStopped() override;
     void Show(bool visible) override;
 
+    /// Whether the parent takes clicks and keys while this window is shown.
+    void DisableParent() { GuardParent(true); }
+    void RestoreParent() { GuardParent(false); }
+
 private:
     class Window;
 
     void Refresh();
     void MakeWindow();
+    void GuardParent(bool guarded);
 
     QPointer<QWidget> m_parent;
     QPointer<Window> m_window;

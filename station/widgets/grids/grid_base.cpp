@@ -3,6 +3,7 @@
 #include "station/widgets/look.h"
 
 #include <QAbstractItemDelegate>
+#include <QCoreApplication>
 #include <QHeaderView>
 #include <QMouseEvent>
 #include <QPainter>
@@ -21,6 +22,7 @@ constexpr int kDefaultFontPixels = 19;
 constexpr int kDefaultRowHeight = 22;
 constexpr int kMinRowHeight = 2;
 constexpr int kMaxRowHeight = 100;
+constexpr int kMaxMargin = 30;
 constexpr int kRowsPerPage = 5;
 constexpr int kPixelsPerStep = 2;
 constexpr int kPixelsPerPage = 10;
@@ -55,6 +57,15 @@ void PaintHalo(QPainter& painter, const QRect& line, const QString& text)
     painter.strokePath(letters, QPen(Qt::white, kHaloWidth, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
     painter.restore();
 }
+
+/// Qt gives a bar the room of its hint, whatever size it was fixed at.
+class SizedScrollBar : public QScrollBar {
+public:
+    QSize sizeHint() const override
+    {
+        return QScrollBar::sizeHint().boundedTo(maximumSize()).expandedTo(minimumSize());
+    }
+};
 
 } // namespace
 
@@ -105,6 +116,8 @@ GridBase::GridBase(QWidget* parent)
     : QTableView(parent), m_topCorner(new QWidget), m_bottomCorner(new QWidget),
       m_cellFont(SansFont(kDefaultFontPixels))
 {
+    setHorizontalScrollBar(new SizedScrollBar);
+    setVerticalScrollBar(new SizedScrollBar);
     setItemDelegate(new CellDelegate(this));
     setSelectionMode(NoSelection);
     setEditTriggers(NoEditTriggers);
@@ -210,6 +223,36 @@ QRect GridBase::cellScreenRect(const QModelIndex& index) const
     return cell.isEmpty() ? QRect() : QRect(viewport()->mapToGlobal(cell.topLeft()), cell.size());
 }
 
+void GridBase::SetMargins(int headerHeight, int bottomBarHeight, int rightBarWidth)
+{
+    if (headerHeight >= 0)
+        horizontalHeader()->setFixedHeight(std::min(headerHeight, kMaxMargin));
+    if (bottomBarHeight >= 0)
+        horizontalScrollBar()->setFixedHeight(std::min(bottomBarHeight, kMaxMargin));
+    if (rightBarWidth >= 0)
+        verticalScrollBar()->setFixedWidth(std::min(rightBarWidth, kMaxMargin));
+    updateGeometries();
+    QEvent layOutBars(QEvent::LayoutRequest);
+    QCoreApplication::sendEvent(this, &layOutBars);
+}
+
+void GridBase::SetHeaderFont(const QFont& font)
+{
+    horizontalHeader()->setFont(font);
+    updateGeometries();
+}
+
+void GridBase::SetScrolledMark(bool shown)
+{
+    m_scrolledMark = shown;
+    m_topCorner->update();
+}
+
+int GridBase::ScrollableRows() const
+{
+    return model() ? model()->rowCount() : 0;
+}
+
 void GridBase::updateGeometries()
 {
     if (m_layingOut)
@@ -219,7 +262,7 @@ void GridBase::updateGeometries()
     const int left = horizontalScrollBar()->value();
     QTableView::updateGeometries();
 
-    const int lastRow = model() ? std::max(0, model()->rowCount() - 1) : 0;
+    const int lastRow = std::max(0, ScrollableRows() - 1);
     m_topRow = std::clamp(m_topRow, 0, lastRow);
     verticalScrollBar()->setRange(0, lastRow);
     verticalScrollBar()->setPageStep(kRowsPerPage);
@@ -295,7 +338,7 @@ void GridBase::PaintTopCorner()
     QPainter painter(m_topCorner);
     const QRect area = m_topCorner->rect();
     painter.fillRect(area, palette().button());
-    if (m_topRow == 0)
+    if (!m_scrolledMark || m_topRow == 0)
         return;
     const QRectF mark = area.adjusted(1, 1, -1, -1);
     painter.setRenderHint(QPainter::Antialiasing);

@@ -27,6 +27,12 @@ public:
     void autoFitColumn(int column);
     QRect cellScreenRect(const QModelIndex& index) const;
 
+    /// Each is at most 30 pixels; a negative one stays as it is.
+    void SetMargins(int headerHeight, int bottomBarHeight, int rightBarWidth);
+    void SetHeaderFont(const QFont& font);
+    /// Turns the red corner mark on or off.
+    void SetScrolledMark(bool shown);
+
 protected:
     explicit GridBase(QWidget* parent);
 
@@ -34,6 +40,8 @@ protected:
 
     /// The cell that carries the blue frame.
     virtual QModelIndex FramedCell() const = 0;
+    /// How many rows may become the top one.
+    virtual int ScrollableRows() const;
     virtual void CornerMouseEvent(Corner corner, const QMouseEvent& event) = 0;
 
     void updateGeometries() override;
@@ -57,4 +65,5 @@ private:
     QFont m_cellFont;
     int m_topRow = 0;
     bool m_layingOut = false;
+    bool m_scrolledMark = true;
 };

@@ -2,10 +2,12 @@
 
 #include "station/core/text/text_helpers.h"
 #include "station/widgets/look.h"
+#include "station/widgets/prompts.h"
 
 #include <QAbstractTableModel>
 #include <QHeaderView>
 #include <QMouseEvent>
+#include <QPainter>
 #include <QScrollBar>
 
 #include <algorithm>
@@ -14,6 +16,7 @@
 namespace {
 
 constexpr QColor kBackground(253, 255, 253);
+constexpr QColor kHoverColor(0, 200, 0);
 constexpr int kEditorFontPixels = 15;
 constexpr int kEditorRowHeight = 20;
 constexpr int kWidestHint = 1100;
@@ -24,6 +27,21 @@ struct Cell {
     ColorValue textColor = RgbValue(0, 0, 0);
     ColorValue background = RgbValue(254, 255, 254);
 };
+
+const std::map<int, GridEvent> kScrollEvents = {
+    {QScrollBar::SliderMove, GridEvent::ThumbDragged},      {QScrollBar::SliderSingleStepSub, GridEvent::LineUp},
+    {QScrollBar::SliderSingleStepAdd, GridEvent::LineDown}, {QScrollBar::SliderPageStepSub, GridEvent::PageUp},
+    {QScrollBar::SliderPageStepAdd, GridEvent::PageDown},
+};
+
+GridEvent PressEvent(const QMouseEvent& event)
+{
+    if (event.buttons().testFlag(Qt::LeftButton) && event.buttons().testFlag(Qt::RightButton))
+        return GridEvent::BothButtons;
+    if (event.button() == Qt::MiddleButton)
+        return GridEvent::MiddlePress;
+    return event.button() == Qt::RightButton ? GridEvent::RightPress : GridEvent::LeftPress;
+}
 
 } // namespace
 
@@ -37,6 +55,8 @@ public:
 
     QVariant data(const QModelIndex& index, int role) const override
     {
+        if (m_hidden)
+            return {};
         const Cell& cell = At(index.row(), index.column());
         switch (role) {
         case Qt::DisplayRole:
@@ -66,6 +86,7 @@ public:
     }
 
     const QStringList& Captions() const { return m_captions; }
+    void SetHidden(bool hidden) { m_hidden = hidden; }
 
     const Cell& At(int row, int column) const
     {
@@ -83,25 +104,45 @@ public:
         emit dataChanged(index(row, column), index(row, column));
     }
 
+    void ClearTexts(int first, int last)
+    {
+        for (auto row = m_rows.lower_bound(first); row != m_rows.end() && row->first <= last; ++row) {
+            for (Cell& cell : row->second)
+                cell.text.clear();
+        }
+    }
+
 private:
     std::map<int, std::vector<Cell>> m_rows;
     int m_rowCount = 0;
     QStringList m_captions;
+    bool m_hidden = false;
 };
 
 CGridEditVyx::CGridEditVyx(QWidget* parent) : GridBase(parent), m_cells(new Cells(this))
 {
     setModel(m_cells);
     setBackgroundColor(kBackground);
+    setMouseTracking(true);
+    const auto report = [this](GridEvent event) { return [this, event] { emit Notified(event); }; };
+    connect(verticalScrollBar(), &QScrollBar::actionTriggered, this, [this](int action) {
+        if (const auto event = kScrollEvents.find(action); event != kScrollEvents.end())
+            emit Notified(event->second);
+    });
+    connect(horizontalScrollBar(), &QScrollBar::actionTriggered, this, report(GridEvent::ScrolledSideways));
+    connect(horizontalHeader(), &QHeaderView::sectionResized, this, report(GridEvent::ColumnResized));
 }
 
-bool CGridEditVyx::Init(int rows, const std::vector<GridColumn>& columns)
+bool CGridEditVyx::Init(int rows, const std::vector<GridColumn>& columns, std::optional<int> longestCaption)
 {
     if (!IsEmpty() || rows < 1 || rows > kMaxRows || columns.empty() || columns.size() > kMaxColumns)
         return false;
     QStringList captions;
-    for (const auto& column : columns)
+    for (const auto& column : columns) {
+        if (longestCaption && column.caption.size() > *longestCaption)
+            return false;
         captions << column.caption;
+    }
     m_cells->Reshape(rows, captions);
     for (int column = 0; column < captions.size(); ++column)
         setColumnWidth(column, std::max(kMinColumnWidth, columns[size_t(column)].width));
@@ -110,15 +151,31 @@ bool CGridEditVyx::Init(int rows, const std::vector<GridColumn>& columns)
     return true;
 }
 
+void CGridEditVyx::Clear(bool keepHeader)
+{
+    m_cells->Reshape(0, keepHeader ? m_cells->Captions() : QStringList());
+}
+
 void CGridEditVyx::ResetRows(int rows)
 {
     m_cells->Reshape(std::clamp(rows, 0, kMaxRows), m_cells->Captions());
     updateGeometries();
 }
 
+void CGridEditVyx::ClearRows(int first, int last)
+{
+    m_cells->ClearTexts(first, last);
+    viewport()->update();
+}
+
 int CGridEditVyx::GetRowCount() const
 {
     return m_cells->rowCount();
+}
+
+int CGridEditVyx::GetColumnCount() const
+{
+    return m_cells->columnCount();
 }
 
 bool CGridEditVyx::IsCellValid(int row, int column) const
@@ -167,9 +224,21 @@ ColorValue CGridEditVyx::GetCellTextColor(int row, int column) const
     return m_cells->At(row, column).textColor;
 }
 
+void CGridEditVyx::SetCellsHidden(bool hidden)
+{
+    m_cells->SetHidden(hidden);
+    viewport()->update();
+}
+
 void CGridEditVyx::SetCurRow(int row)
 {
     m_current.setY(std::clamp(row, 0, kMaxRows - 1));
+    viewport()->update();
+}
+
+void CGridEditVyx::SetCurColumn(int column)
+{
+    m_current.setX(std::clamp(column, 0, kMaxColumns - 1));
     viewport()->update();
 }
 
@@ -180,9 +249,34 @@ void CGridEditVyx::ShowRow(int row)
     setTopRow(std::clamp(topRow(), GetCurRow() - wholeRows + 1, GetCurRow()));
 }
 
+void CGridEditVyx::SetMarkCell(int row, int column)
+{
+    m_mark = {std::clamp(column, 0, kMaxColumns - 1), std::clamp(row, 0, kMaxRows - 1)};
+    viewport()->update();
+}
+
+void CGridEditVyx::SetHoverFrame(bool shown)
+{
+    m_hoverFrame = shown;
+    viewport()->update();
+}
+
 QRect CGridEditVyx::GetCellRect(int row, int column) const
 {
     return cellScreenRect(m_cells->index(row, column));
+}
+
+void CGridEditVyx::SetScrollableRows(int rows)
+{
+    m_scrollableRows = rows;
+    updateGeometries();
+}
+
+bool CGridEditVyx::ScrollRows(int delta)
+{
+    const int before = topRow();
+    setTopRow(before + delta);
+    return topRow() != before;
 }
 
 void CGridEditVyx::On(GridEvent event, std::function<void()> handler)
@@ -205,37 +299,67 @@ QModelIndex CGridEditVyx::FramedCell() const
     return m_cells->index(GetCurRow(), GetCurColumn());
 }
 
-void CGridEditVyx::CornerMouseEvent(Corner corner, const QMouseEvent& event)
+int CGridEditVyx::ScrollableRows() const
 {
-    if (corner == Corner::Top && event.type() == QEvent::MouseButtonRelease && event.button() == Qt::LeftButton)
-        setTopRow(0);
+    return std::min(GetRowCount(), m_scrollableRows.value_or(kMaxRows));
 }
 
-bool CGridEditVyx::MakeCurrentAt(const QPoint& point)
+void CGridEditVyx::CornerMouseEvent(Corner corner, const QMouseEvent& event)
+{
+    if (event.type() != QEvent::MouseButtonRelease)
+        return;
+    if (corner == Corner::Top && event.button() == Qt::LeftButton) {
+        setTopRow(0);
+        emit Notified(GridEvent::CornerClick);
+    } else if (corner == Corner::Bottom && event.button() == Qt::RightButton && m_settingsMenu) {
+        ChooseFromPopup(this, {{"Настройки"}});
+    }
+}
+
+void CGridEditVyx::paintEvent(QPaintEvent* event)
+{
+    GridBase::paintEvent(event);
+    if (!m_hoverFrame || m_lastHitFailed)
+        return;
+    QPainter painter(viewport());
+    painter.setPen(kHoverColor);
+    painter.drawRect(visualRect(m_cells->index(GetMarkRow(), GetMarkColumn())).adjusted(0, 0, -2, -2));
+}
+
+bool CGridEditVyx::MarkCellAt(const QPoint& point)
 {
     const QModelIndex cell = indexAt(point);
-    if (!cell.isValid())
-        return false;
-    m_current = {cell.column(), cell.row()};
-    viewport()->update();
-    return true;
+    m_lastHitFailed = !cell.isValid();
+    if (cell.isValid())
+        m_mark = {cell.column(), cell.row()};
+    return cell.isValid();
 }
 
 void CGridEditVyx::mousePressEvent(QMouseEvent* event)
 {
-    if (!MakeCurrentAt(event->pos()))
+    if (!MarkCellAt(event->pos()))
         return;
-    if (event->buttons() == Qt::LeftButton)
-        emit Notified(GridEvent::LeftPress);
-    else if (event->buttons() == Qt::RightButton)
-        emit Notified(GridEvent::RightPress);
+    m_current = m_mark;
+    viewport()->update();
+    emit Notified(PressEvent(*event));
     emit Notified(GridEvent::CellPressed);
 }
 
 void CGridEditVyx::mouseDoubleClickEvent(QMouseEvent* event)
 {
-    if (event->button() == Qt::LeftButton && MakeCurrentAt(event->pos()))
+    if (event->button() == Qt::RightButton) {
+        emit Notified(GridEvent::RightDoubleClick);
+    } else if (event->button() == Qt::LeftButton && MarkCellAt(event->pos())) {
+        m_current = m_mark;
         emit Notified(GridEvent::LeftDoubleClick);
+    }
+}
+
+void CGridEditVyx::mouseMoveEvent(QMouseEvent* event)
+{
+    MarkCellAt(event->pos());
+    if (m_hoverFrame)
+        viewport()->update();
 }
 
 void CGridEditVyx::wheelEvent(QWheelEvent* event)
@@ -243,7 +367,7 @@ void CGridEditVyx::wheelEvent(QWheelEvent* event)
     const int turn = event->angleDelta().y();
     const bool scrolls = m_wheelScrolls && turn != 0 && !event->modifiers() && !event->buttons();
     if (scrolls)
-        setTopRow(topRow() + (turn < 0 ? 1 : -1));
+        ScrollRows(turn < 0 ? 1 : -1);
     event->setAccepted(scrolls);
 }
 
@@ -252,6 +376,12 @@ void CGridEditVyx::keyPressEvent(QKeyEvent* event)
     emit Notified(GridEvent::KeyPressed, event->key());
     // Enter is the grid's own key and must not press the dialog's default button.
     event->setAccepted(event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter);
+}
+
+void CGridEditVyx::keyReleaseEvent(QKeyEvent* event)
+{
+    emit Notified(GridEvent::KeyReleased, event->key());
+    event->ignore();
 }
 
 CGridEditVyx* MakeGrid(const QString& name, const std::vector<GridColumn>& columns)

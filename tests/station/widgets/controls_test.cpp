@@ -2,6 +2,7 @@
 #include "platform/storage/files.h"
 #include "station/widgets/controls/bounded_history.h"
 #include "station/widgets/controls/check_cells.h"
+#include "station/widgets/controls/color_bar.h"
 #include "station/widgets/controls/splitter_bar.h"
 #include "station/widgets/controls/text_panes.h"
 #include "station/widgets/controls/window_fade.h"
@@ -68,6 +69,52 @@ TEST(Splitter, FollowsThePointerWithinItsLimitsAndShowsAGauge)
     bar.SetMaxPos(200);
     bar.SetPosClamped(50);
     EXPECT_EQ(CountInRow(bar.grab().toImage(), 3, QColor(0, 128, 255)), 25);
+
+    bar.SetMinPos(100);
+    bar.SetPosClamped(150);
+    bar.SetMarker(180);
+    const QImage gauge = bar.grab().toImage();
+    EXPECT_EQ(CountInRow(gauge, 3, QColor(0, 128, 255)), 50);
+    EXPECT_EQ(gauge.pixelColor(80, 3), QColor(200, 0, 0));
+}
+
+TEST(ColorBar, FillsFromItsMinimumWhichNeverPassesTheMaximum)
+{
+    CColorProBarVyx bar;
+    bar.resize(102, 10);
+    bar.SetMax(200);
+    bar.SetMin(100);
+    EXPECT_EQ(bar.SetPos(20), 100u);
+    bar.SetPos(125);
+    EXPECT_EQ(CountInRow(bar.grab().toImage(), 5, Qt::green), 25);
+    bar.SetMin(300);
+    bar.SetMax(10);
+    EXPECT_EQ(bar.GetPos(), 200u);
+    EXPECT_EQ(CountInRow(bar.grab().toImage(), 5, Qt::green), 0);
+}
+
+TEST(CheckCells, GreyCellsKeepTheirValueButReportTheClick)
+{
+    CChecksStaticVyx cells;
+    ASSERT_TRUE(cells.Configure(14, 4, 0));
+    cells.SetLabels(98, 10);
+    cells.SetCellColor(Qt::yellow);
+    EXPECT_EQ(cells.size(), QSize(95, 13));
+    int clicks = 0;
+    QObject::connect(&cells, &CChecksStaticVyx::Clicked, [&] { ++clicks; });
+
+    cells.SetDisabledFromBytes("\x01");
+    cells.SetDisabled(0b0010, false, true);
+    const QImage picture = cells.grab().toImage();
+    EXPECT_EQ(CountInRow(picture, 0, Qt::yellow), 2 * 23);
+    for (int cell = 0; cell < 4; ++cell)
+        ClickAt(cells, cells.CellRect(cell).center());
+    EXPECT_EQ(cells.GetValue(), 0b1100u);
+    EXPECT_EQ(clicks, 4);
+
+    const QImage labelled = cells.grab().toImage();
+    cells.SetLabels(0, 10);
+    EXPECT_NE(cells.grab().toImage(), labelled);
 }
 
 TEST(CheckCells, ClicksEditTheValueAsTheParameterTypeSays)

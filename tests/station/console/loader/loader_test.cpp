@@ -144,4 +144,20 @@ TEST(LevelPoints, AJournalRowGivesTheLevelOfItsLetter)
     EXPECT_EQ(points, (std::vector<std::array<qint64, 3>>{{1, 10, 0}, {3, 0, 3}}));
 }
 
+TEST(LevelsDiagram, SmoothingHalvesAPeakWithEachPassAndKeepsTheEnds)
+{
+    CLevelsDiagramm diagram;
+    diagram.resize(631, 361);
+    diagram.Reset({{.direct = 0}, {.direct = 0}, {.direct = 8}, {.direct = 0}, {.direct = 0}});
+    const std::pair<int, std::vector<int>> cases[] = {
+        {0, {0, 0, 160, 0, 0}}, {1, {0, 40, 80, 40, 0}}, {2, {0, 40, 60, 40, 0}}};
+    for (const auto& [passes, expected] : cases) {
+        diagram.SetSmoothing(passes);
+        std::vector<int> heights;
+        for (const QPoint& point : diagram.MapPoints(&s_LevelPoint::direct))
+            heights.push_back(350 - point.y());
+        EXPECT_EQ(heights, expected) << passes;
+    }
+}
+
 } // namespace
