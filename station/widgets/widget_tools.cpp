@@ -2,7 +2,10 @@
 
 #include "platform/time/timer.h"
 #include "station/widgets/form_dialog.h"
+#include "station/widgets/metafile.h"
 
+#include <QBuffer>
+#include <QGuiApplication>
 #include <QImageReader>
 #include <QNetworkInterface>
 #include <QPainter>
@@ -56,7 +59,32 @@ QString DescribeInterface(const QNetworkInterface& adapter, bool all)
     return text + '\n';
 }
 
+/// On white, at the drawing's own size unless that is larger than a screen.
+std::optional<QImage> DrawSvg(QByteArray& svg)
+{
+    constexpr QSize kLargest(4096, 4096);
+    QBuffer buffer(&svg);
+    QImageReader reader(&buffer, "svg");
+    const QSize size = reader.size();
+    if (size.isEmpty())
+        return std::nullopt;
+    reader.setScaledSize(size.scaled(size.boundedTo(kLargest), Qt::KeepAspectRatio));
+    reader.setBackgroundColor(Qt::white);
+    const QImage picture = reader.read();
+    return picture.isNull() ? std::nullopt : std::optional(picture);
+}
+
 } // namespace
+
+WaitCursor::WaitCursor()
+{
+    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
+}
+
+WaitCursor::~WaitCursor()
+{
+    QGuiApplication::restoreOverrideCursor();
+}
 
 void FlashWindowRect(QWidget* control, int count, std::chrono::milliseconds pause)
 {
@@ -71,6 +99,8 @@ std::optional<QImage> LoadPictureFromFile(const QString& path)
 {
     if (path.startsWith(R"(\\)"))
         return std::nullopt;
+    if (auto svg = MetafileAsSvg(path))
+        return DrawSvg(*svg);
     QImageReader reader(path);
     reader.setDecideFormatFromContent(true);
     // Qt takes memory for whatever size the header claims: gigabytes for a file of a few hundred bytes.

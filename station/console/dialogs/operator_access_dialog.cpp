@@ -76,6 +76,7 @@ void COperAccessDialog::EndRefusal()
 {
     m_password->setText({});
     m_password->setEchoMode(QLineEdit::Password);
+    m_password->setStyleSheet(QString("lineedit-password-character: %1").arg(int{'?'}));
     m_password->setReadOnly(false);
     ShowOtherControls(true);
     m_password->setFocus();

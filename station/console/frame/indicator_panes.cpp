@@ -5,10 +5,13 @@
 #include "station/widgets/form_kit.h"
 #include "station/widgets/look.h"
 
+#include <QGuiApplication>
+
 namespace {
 
 constexpr int kNarrowPane = 100;
 constexpr int kWidePane = 150;
+constexpr int kLockKeyPane = 48;
 constexpr int kPaneFontPixels = 13;
 constexpr int kTooltipMilliseconds = 5000;
 
@@ -68,6 +71,21 @@ IndicatorPanes::IndicatorPanes(const RuntimeOptions& options, QWidget* parent)
         m_receiver->hide();
         m_cabinet->hide();
     }
+    AddLockKeyPanes();
+}
+
+void IndicatorPanes::AddLockKeyPanes()
+{
+    QLabel* caps = AddPane("capsLockPane", kLockKeyPane, "Caps Lock");
+    QLabel* num = AddPane("numLockPane", kLockKeyPane, "Num Lock");
+    QLabel* scroll = AddPane("scrollLockPane", kLockKeyPane, "Scroll Lock");
+    if (QGuiApplication::platformName() != "xcb")
+        return;
+    m_lockKeys.emplace([=](platform::LockKeys keys) {
+        caps->setText(keys.caps ? "CAP" : "");
+        num->setText(keys.num ? "NUM" : "");
+        scroll->setText(keys.scroll ? "SCRL" : "");
+    });
 }
 
 QLabel* IndicatorPanes::AddPane(const QString& name, int width, const QString& tooltip)

@@ -1,8 +1,11 @@
 #pragma once
 
+#include "platform/lock_keys.h"
 #include "station/runtime/supervision/indicators.h"
 
 #include <QStatusBar>
+
+#include <optional>
 
 class QLabel;
 struct RuntimeOptions;
@@ -13,7 +16,7 @@ QString ClockText();
 /// The toolbar's clock. It turns red, and says by how much, when a client's time differs from the server's.
 void ShowClock(QLabel& clock, std::chrono::milliseconds difference);
 
-/// The status bar: one pane for each of the station's links, green while it works.
+/// The status bar: one pane for each of the station's links, green while it works, and the keyboard's lock keys.
 class IndicatorPanes : public QStatusBar {
 public:
     IndicatorPanes(const RuntimeOptions& options, QWidget* parent);
@@ -22,6 +25,7 @@ public:
 
 private:
     QLabel* AddPane(const QString& name, int width, const QString& tooltip);
+    void AddLockKeyPanes();
 
     const bool m_plusEdition;
     QLabel* m_receiver;
@@ -30,4 +34,5 @@ private:
     QLabel* m_client;
     QLabel* m_modem;
     QLabel* m_fireMonitoring;
+    std::optional<platform::LockKeysWatch> m_lockKeys;
 };

@@ -41,16 +41,19 @@ void CShowPictureDialog::ShowPicture(s_ObjAddr address, int index, bool askServe
     if (!file)
         return;
 
+    // The event loop runs during a download and while a metafile is drawn.
+    const auto isStillWanted = [self = QPointer(this), address] { return self && self->m_address == address; };
     if (askServer) {
-        const QPointer self(this);
         const Status downloaded = m_download(address, index);
-        if (!self || m_address != address) // The event loop has run meanwhile.
+        if (!isStillWanted())
             return;
         if (!downloaded)
             return Present("Не удалось скачать файл с сервера");
     }
     m_a_ObjPict_StoreReceived(address, index);
-    Present(file->title, LoadPictureFromFile(file->path).value_or(QImage()));
+    const std::optional<QImage> picture = LoadPictureFromFile(file->path);
+    if (isStillWanted())
+        Present(file->title, picture.value_or(QImage()));
 }
 
 void CShowPictureDialog::paintEvent(QPaintEvent* /*event*/)

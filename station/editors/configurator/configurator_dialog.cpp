@@ -20,6 +20,7 @@
 #include "station/widgets/controls/text_panes.h"
 #include "station/widgets/look.h"
 #include "station/widgets/prompts.h"
+#include "station/widgets/widget_tools.h"
 #include "station/widgets/window_layout.h"
 
 #include <QKeyEvent>

@@ -4,9 +4,9 @@
 #include "platform/storage/installation.h"
 #include "station/objects/exchange/object_export.h"
 #include "station/widgets/prompts.h"
+#include "station/widgets/widget_tools.h"
 
-#include <QGuiApplication>
-#include <QScopeGuard>
+#include <QFileInfo>
 
 #include <functional>
 
@@ -16,9 +16,18 @@ constexpr auto kFileCreated = "Файл успешно создан:\r\n\r\n";
 
 Status UnderWaitCursor(const std::function<Status()>& write)
 {
-    QGuiApplication::setOverrideCursor(Qt::WaitCursor);
-    const auto restore = qScopeGuard(&QGuiApplication::restoreOverrideCursor);
+    const WaitCursor wait;
     return write();
+}
+
+/// A file that is there and cannot be opened has a text of its own; a full disk, say, gets the general one.
+void TellFailure(QWidget* parent, const QString& path, const Status& failure, const QString& noAccess,
+                 const QString& general)
+{
+    if (QFileInfo::exists(path) && !QFile(path).open(QIODevice::ReadWrite))
+        ShowWarning(parent, noAccess + "\r\n\r\n" + failure.Reason());
+    else
+        ShowError(parent, general + "\r\n\r\n" + failure.Reason());
 }
 
 } // namespace
@@ -32,14 +41,16 @@ void m_ExportObjects(QWidget* parent, const ReferenceData& data, quint8 workstat
     if (written)
         ShowInfo(parent, kFileCreated + path);
     else
-        ShowWarning(parent, "Нет доступа к файлу экспорта (возможно файл открыт)\r\n\r\n" + written.Reason());
+        TellFailure(parent, path, written, "Нет доступа к файлу экспорта (возможно файл открыт)",
+                    "При создании файла возникла ошибка.");
 }
 
 void ShowObjectsSpreadsheet(QWidget* parent, const ReferenceData& data)
 {
     const QString path = platform::InstallationPath("obj.xls");
     if (const Status written = UnderWaitCursor([&] { return ExportSpreadsheetToFile(data, path); }); !written)
-        ShowWarning(parent, "Нет доступа к файлу просмотра (возможно файл открыт)\r\n\r\n" + written.Reason());
+        TellFailure(parent, path, written, "Нет доступа к файлу просмотра (возможно файл открыт)",
+                    "При работе с файлом Excel возникла ошибка.");
     else if (!platform::OpenWithDefaultProgram(path))
         ShowInfo(parent, kFileCreated + path);
 }

@@ -16,7 +16,6 @@ CJournalsJoiningDialog::CJournalsJoiningDialog(QWidget* parent, quint8 workstati
     m_files->setHeaderLabel("файл");
     m_files->setRootIsDecorated(false);
     m_files->setSelectionMode(QAbstractItemView::NoSelection);
-    m_folder->setReadOnly(true);
     m_targetName->setReadOnly(true);
     m_join->setEnabled(false);
     connect(m_moveSources, &QCheckBox::toggled, m_processedFolder, &QWidget::setEnabled);

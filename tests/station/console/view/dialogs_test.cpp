@@ -45,6 +45,7 @@ TEST(OperatorAccess, ARefusalLocksTheDialogForASecondAndNeverUncoversThePassword
     EXPECT_EQ(password.text(), "");
     EXPECT_EQ(password.echoMode(), QLineEdit::Password);
     Type(dialog, "password", "Тайна");
+    EXPECT_EQ(password.displayText(), "?????");
     PressKey(password, Qt::Key_Return);
     EXPECT_EQ(dialog.m_GetSelectedOperId(), kGuard);
 }

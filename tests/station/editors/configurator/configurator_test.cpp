@@ -10,6 +10,7 @@
 
 #include <QAction>
 #include <QDir>
+#include <QGuiApplication>
 #include <QTextEdit>
 
 using testing::ElementsAre;
@@ -246,6 +247,10 @@ TEST_F(Configurator, WritesTheSpreadsheetOfAllObjects)
     ASSERT_TRUE(QFile::remove(path) && QDir().mkdir(path));
     script.Message("Нет доступа к файлу просмотра");
     Click(window, "excel");
+
+    ASSERT_TRUE(QDir().rmdir(path) && QFile::link("nowhere/obj.xls", path));
+    script.Message("При работе с файлом Excel возникла ошибка.");
+    Click(window, "excel");
 }
 
 TEST_F(Configurator, TheCardExportsItsOwnObject)
@@ -259,7 +264,11 @@ TEST_F(Configurator, TheCardExportsItsOwnObject)
 
 TEST_F(Configurator, HidesAndShowsTheSpecialSymbolsOfAllLamps)
 {
+    bool waited = false;
+    QObject::connect(&station.runtime.Processor(), &MessageProcessor::LampsChanged, &window,
+                     [&] { waited = QGuiApplication::overrideCursor() != nullptr; });
     Click(window, "specialSymbols1");
+    EXPECT_TRUE(waited && !QGuiApplication::overrideCursor());
     EXPECT_TRUE(Object(kBank)->Has(ObjectOption::HideSpecialSymbols));
     Click(window, "specialSymbols4");
     EXPECT_FALSE(Object(kBank)->Has(ObjectOption::HideSpecialSymbols));

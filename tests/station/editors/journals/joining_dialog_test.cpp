@@ -75,6 +75,17 @@ TEST_F(JoiningDialog, TakesAnotherFolderAfterAFailureAndCanLeaveTheSources)
     EXPECT_EQ(FilesIn(""), QStringList{"a.ws"});
 }
 
+TEST_F(JoiningDialog, ReadsTheFilesFromTheFolderThatWasTypedIn)
+{
+    WriteJournal("a.ws", 1);
+    script.File("a.ws").Message("помещён в папку");
+    Click(dialog, "open");
+    ASSERT_TRUE(QDir(log).mkdir("OLD") && QFile::rename(log + "a.ws", log + "OLD/a.ws"));
+    Type(dialog, "folder", log + "OLD");
+    Click(dialog, "join");
+    EXPECT_EQ(FilesIn("PROCESSED"), QStringList{"a.ws"});
+}
+
 TEST_F(JoiningDialog, SaysWhenThereIsNothingToJoinAndForgetsACancelledChoice)
 {
     WriteJournal("a.ws", 1, false);
