@@ -4,6 +4,7 @@
 #include "station/console/frame/keyboard_hook.h"
 
 #include <QMainWindow>
+#include <QPointer>
 
 class IndicatorPanes;
 class QLabel;
@@ -37,6 +38,8 @@ private:
     void ShowIndicators(const Indicators& indicators);
     void ToTray();
     void FromTray();
+    void UndoMinimising();
+    void PutAwayMeantWindow();
 
     StationRuntime& m_runtime;
     CZorvanNView* m_view;
@@ -45,5 +48,7 @@ private:
     QSystemTrayIcon* m_tray = nullptr;
     KeyboardHook m_keyboard;
     platform::Timer m_screenSaverTimer;
+    QPointer<QWidget> m_meantToMinimise;
+    platform::Timer m_putAwayTimer{[this] { PutAwayMeantWindow(); }};
     bool m_askingToClose = false;
 };

@@ -34,10 +34,12 @@ void SetColor(QWidget& widget, QPalette::ColorRole role, const QColor& color)
 } // namespace
 
 CLoaderDialog::CLoaderDialog(QWidget* parent)
-    : QDialog(parent, Qt::Window), m_refreshTimer([this] { ShowNewLines(); }), m_blinkTimer([this] { Blink(); })
+    : QDialog(parent), m_refreshTimer([this] { ShowNewLines(); }), m_blinkTimer([this] { Blink(); })
 {
     setObjectName("loader");
     setWindowTitle("Loader");
+    setWindowFlag(Qt::WindowContextHelpButtonHint, false);
+    setWindowFlag(Qt::WindowMaximizeButtonHint);
     setAttribute(Qt::WA_QuitOnClose, false);
     SetColor(*this, QPalette::Window, kWindowColor);
 

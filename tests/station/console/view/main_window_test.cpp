@@ -13,6 +13,7 @@
 #include <QLineEdit>
 #include <QTest>
 #include <QTextEdit>
+#include <QWindow>
 
 using testing::ElementsAre;
 
@@ -320,6 +321,31 @@ TEST(Indicators, TheClockSaysHowFarAClientIsOff)
     ShowClock(clock, -62500ms);
     EXPECT_EQ(clock.text(), "-0062сек 14:05:09");
     EXPECT_EQ(clock.palette().windowText().color(), QColor(Qt::red));
+}
+
+TEST(MainWindow, OwnsTheLoaderAndStaysWhenOnlyTheLampPanelWasToBeMinimised)
+{
+    OpenConsole console;
+    console.Start();
+    console.Button("loader").trigger();
+    EXPECT_EQ(console.view.Loader().windowType(), Qt::Dialog);
+    console.view.Loader().hide();
+
+    CNewLampDialog& lamps = console.view.Lamps();
+    lamps.move(200, 200);
+    // As a window manager does it that minimises an owner together with its window.
+    const auto minimiseWithPointerAt = [&](const QPoint& pointer) {
+        QCursor::setPos(pointer);
+        console.frame.windowHandle()->setWindowState(Qt::WindowMinimized);
+        QCoreApplication::processEvents();
+    };
+    minimiseWithPointerAt(lamps.geometry().topRight() - QPoint(10, 1));
+    EXPECT_TRUE(WaitFor([&] { return !lamps.isVisible(); }));
+    EXPECT_FALSE(console.frame.isMinimized());
+
+    ASSERT_TRUE(lamps.ComeBack());
+    minimiseWithPointerAt(lamps.geometry().center());
+    EXPECT_TRUE(console.frame.isMinimized());
 }
 
 } // namespace
