@@ -1,4 +1,5 @@
 #include "common/text/qt_texts.h"
+#include "common/wheel_guard.h"
 #include "platform/instance_lock.h"
 #include "platform/program_log.h"
 #include "platform/quit_signals.h"
@@ -48,6 +49,7 @@ int Run(int& argc, char** argv)
     const ReceiverApplication application(argc, argv);
     UseCompactFont();
     UseRussianQtTexts();
+    KeepWheelOffFields();
     // Outlives the engine, so that a second Ctrl-C cannot cut short the delivery of the last alarms.
     const platform::QuitSignals quitSignals(&QCoreApplication::quit);
 

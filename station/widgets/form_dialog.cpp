@@ -1,6 +1,7 @@
 #include "station/widgets/form_dialog.h"
 
 #include "station/widgets/prompts.h"
+#include "station/widgets/window_layout.h"
 
 #include <QKeyEvent>
 #include <QMenuBar>
@@ -62,4 +63,11 @@ void FormDialog::keyPressEvent(QKeyEvent* event)
     if ((enter && m_ignoresEnter) || (event->key() == Qt::Key_Escape && m_ignoresEscape))
         return;
     QDialog::keyPressEvent(event);
+}
+
+void FormDialog::showEvent(QShowEvent* event)
+{
+    if (!event->spontaneous())
+        ShrinkToScreen(*this);
+    QDialog::showEvent(event);
 }

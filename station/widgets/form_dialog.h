@@ -7,7 +7,7 @@
 class QMenuBar;
 
 /// The base of the station's dialogs: a column of controls, an optional menu bar and an OK/Cancel row.
-/// A dialog that checks its fields overrides `Apply`.
+/// A dialog that checks its fields overrides `Apply`. One that asks for more than the screen has gets the screen.
 class FormDialog : public QDialog {
     Q_OBJECT
 
@@ -38,6 +38,7 @@ protected:
     bool Refuse(QWidget* field, const QString& problem);
 
     void keyPressEvent(QKeyEvent* event) override;
+    void showEvent(QShowEvent* event) override;
 
 private:
     QVBoxLayout* m_column;

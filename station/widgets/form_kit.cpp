@@ -5,6 +5,8 @@
 #include <QAction>
 #include <QPlainTextEdit>
 #include <QRegularExpressionValidator>
+#include <QScrollArea>
+#include <QScrollBar>
 
 #include <algorithm>
 
@@ -51,6 +53,32 @@ void CutExcess(QPlainTextEdit* box, int maxLength)
     cursor.setPosition(cursor.position() - excess, QTextCursor::KeepAnchor);
     cursor.removeSelectedText();
 }
+
+class ScrolledControls : public QScrollArea {
+public:
+    explicit ScrolledControls(QLayout* content)
+    {
+        auto* controls = new QWidget;
+        controls->setLayout(content);
+        content->setContentsMargins({});
+        setWidget(controls);
+        controls->setAutoFillBackground(false);
+        viewport()->setAutoFillBackground(false);
+        setWidgetResizable(true);
+        setFrameShape(NoFrame);
+        setFocusPolicy(Qt::NoFocus);
+    }
+
+    QSize sizeHint() const override { return WithBar(widget()->sizeHint()); }
+
+    QSize minimumSizeHint() const override
+    {
+        return {WithBar(widget()->minimumSizeHint()).width(), QScrollArea::minimumSizeHint().height()};
+    }
+
+private:
+    QSize WithBar(const QSize& size) const { return size + QSize(verticalScrollBar()->sizeHint().width(), 0); }
+};
 
 } // namespace
 
@@ -243,4 +271,9 @@ QGroupBox* MakeGroup(const QString& title, QLayout* content)
     auto* group = new QGroupBox(title);
     group->setLayout(content);
     return group;
+}
+
+QWidget* MakeScrolled(QLayout* content)
+{
+    return new ScrolledControls(content);
 }

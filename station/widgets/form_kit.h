@@ -95,3 +95,5 @@ QHBoxLayout* InRow(const std::vector<LayoutItem>& items);
 QVBoxLayout* InColumn(const std::vector<LayoutItem>& items);
 QFormLayout* FormRows(const std::vector<FormRow>& rows);
 QGroupBox* MakeGroup(const QString& title, QLayout* content);
+/// For controls that a low screen has no room for. It asks for their whole size, and scrolls when it gets less height.
+QWidget* MakeScrolled(QLayout* content);

@@ -1,6 +1,7 @@
 #include "station/widgets/look.h"
 
 #include "common/text/qt_texts.h"
+#include "common/wheel_guard.h"
 
 #include <QApplication>
 #include <QPainter>
@@ -9,7 +10,7 @@
 
 namespace {
 
-// The largest dialogs must fit 1280x1024 whatever font the desktop proposes.
+// The largest dialogs must fit 1366x768 and 1280x1024 whatever font the desktop proposes.
 constexpr int kDialogFontPixels = 13;
 
 /// Fusion with flat scroll bars. Its own thumb is paler than the groove, and easily taken for the empty part.
@@ -73,6 +74,7 @@ void ApplyStationLook()
     QApplication::setStyle(new StationStyle);
     QApplication::setFont(SansFont(kDialogFontPixels));
     UseRussianQtTexts();
+    KeepWheelOffFields();
 }
 
 QFont SansFont(int pixels, QFont::Weight weight)

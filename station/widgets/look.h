@@ -2,7 +2,8 @@
 
 #include <QFont>
 
-/// Sets the widget style, the dialog font and Russian captions for Qt's own dialogs. Call once, before any window.
+/// Sets the widget style, the dialog font, the wheel's manners and Russian captions for Qt's own dialogs. Call once,
+/// before any window.
 void ApplyStationLook();
 
 /// Arial, Times New Roman and Courier New at a height in pixels, or the nearest font this machine has.

@@ -19,6 +19,8 @@ constexpr auto kRowHeight = "pGR->GetRowHeight()";
 constexpr auto kFont = "pGR->GetLogFont()";
 constexpr int kNumberSize = sizeof(qint32);
 constexpr int kTitleBarRoom = 24;
+// Its true size is known only once the window is on the screen.
+constexpr QMargins kWindowFrame(4, 32, 4, 6);
 
 platform::s_RegistryKey KeyOf(const QString& key)
 {
@@ -70,6 +72,8 @@ bool RestoreWindowPlacement(const QString& key, QWidget& window)
         place.moveTop(std::max(place.top(), kTitleBarRoom));
     }
     window.setGeometry(place);
+    if (window.isWindow())
+        ShrinkToScreen(window);
     return true;
 }
 
@@ -81,6 +85,19 @@ QRect FitIntoScreen(QRect window, const QSize& screen)
     };
     window.moveTo(fit(window.x(), window.width(), screen.width()), fit(window.y(), window.height(), screen.height()));
     return window;
+}
+
+void ShrinkToScreen(QWidget& window)
+{
+    const QRect room = window.screen()->availableGeometry().marginsRemoved(kWindowFrame);
+    const QSize fitting = window.size().boundedTo(room.size());
+    if (fitting == window.size() || window.isMaximized())
+        return;
+    window.resize(fitting);
+    // One that has no place yet is centred when it is shown.
+    if (window.testAttribute(Qt::WA_Moved))
+        window.setGeometry(
+            FitIntoScreen(window.geometry().translated(-room.topLeft()), room.size()).translated(room.topLeft()));
 }
 
 void PlaceLeftOfParent(QWidget& dialog)

@@ -15,6 +15,8 @@ void SaveWindowPlacement(const QString& key, const QWidget& window);
 bool RestoreWindowPlacement(const QString& key, QWidget& window);
 /// Moves a rectangle into the screen without changing its size.
 QRect FitIntoScreen(QRect window, const QSize& screen);
+/// A window that is larger than the screen, less its title bar and the task bar, is made smaller and moved into it.
+void ShrinkToScreen(QWidget& window);
 /// Puts a dialog that is not shown yet against its parent's left edge, if the screen has room for it there.
 void PlaceLeftOfParent(QWidget& dialog);
 

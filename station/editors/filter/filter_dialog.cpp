@@ -39,10 +39,11 @@ CEnterFilterDialog::CEnterFilterDialog(QWidget* parent, const s_MessFilter& filt
         InColumn({MakeCodeGroup("Тревоги", kFilterAlarms, 1), MakeCodeGroup("Неисправности", kFilterFaults, 1),
                   MakeCodeGroup("Контроль доступа", kFilterAccess, 1)});
     auto* otherCodes = InColumn({MakeCodeGroup("Прочие сообщения", kFilterOther, 2), m_schedule, m_otherMessages});
-    Add(InRow({mainCodes, otherCodes}));
+    Add(MakeScrolled(InRow({mainCodes, otherCodes})), 1);
     Add(InRow({MakeGroupButtons(), InColumn({MakeKindGroup(), contactId}), MakeZoneGroup()}));
     Add(MakeCommandRows());
     LoadToControls(m_filter);
+    resize(sizeHint());
 }
 
 void CEnterFilterDialog::reject()

@@ -96,7 +96,7 @@ CObjectEditorDialog::CObjectEditorDialog(QWidget* parent, const ObjectCardContex
     QHBoxLayout* halves = InRow({InColumn({fields[0], fields[1], fields[2], Stretch{}}), right});
     halves->setSpacing(12);
     halves->setStretch(1, 1);
-    Add(halves, 1);
+    Add(MakeScrolled(halves), 1);
     Add(MakeClosingButtons());
 
     FillTypeLists();

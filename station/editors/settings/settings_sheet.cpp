@@ -64,6 +64,7 @@ CProp_ertiesTabDialog::CProp_ertiesTabDialog(QWidget* parent, StationRuntime& ru
         if (IsOffered(tab, runtime.State()))
             m_tabs->addTab(tab.make(context), tab.text);
     }
+    resize(sizeHint());
 }
 
 void CProp_ertiesTabDialog::reject()

@@ -1,6 +1,7 @@
 #include "station/widgets/dialogs/client_failure_dialog.h"
 #include "station/widgets/dialogs/clock_window.h"
 #include "station/widgets/dialogs/entry_dialogs.h"
+#include "station/widgets/dialogs/progress_window.h"
 #include "station/widgets/prompts.h"
 #include "station/widgets/widget_tools.h"
 #include "tests/support/wait_for.h"
@@ -8,15 +9,62 @@
 #include "tests/support/widgets/widget_driver.h"
 #include "tests/support/windows/screenshot.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QListView>
 #include <QMenu>
 #include <QMouseEvent>
+#include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QTemporaryDir>
+#include <QTimeEdit>
+#include <QtTest/qtestspontaneevent.h>
 
 #include <gmock/gmock.h>
 
 namespace {
+
+TEST(Forms, TheWheelScrollsPastListsAndSpinFieldsWithoutChangingThem)
+{
+    QComboBox* list = MakeCombo("list", {{"первый"}, {"второй"}});
+    auto* time = new QTimeEdit(QTime(12, 0));
+    auto* delay = new QScrollBar(Qt::Horizontal);
+    delay->setFocusPolicy(Qt::StrongFocus);
+    auto* filler = new QWidget;
+    filler->setMinimumHeight(2000);
+    FormDialog dialog(nullptr, "form", {});
+    dialog.Add(MakeEdit("name"));
+    dialog.Add(MakeScrolled(InColumn({list, time, delay, filler})));
+    dialog.resize(dialog.sizeHint());
+    ShowWindow(dialog);
+    EXPECT_LT(dialog.height(), dialog.screen()->size().height());
+
+    const QScrollBar& bar = *dialog.findChild<QScrollArea*>()->verticalScrollBar();
+    for (QWidget* field : std::initializer_list<QWidget*>{list, time, delay}) {
+        QWheelEvent notch({1, 1}, field->mapToGlobal({1, 1}), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+        QSpontaneKeyEvent::setSpontaneous(&notch);
+        const int before = bar.value();
+        qApp->notify(field, &notch);
+        EXPECT_GT(bar.value(), before);
+    }
+    EXPECT_EQ(list->currentIndex(), 0);
+    EXPECT_EQ(time->time(), QTime(12, 0));
+    EXPECT_EQ(delay->value(), 0);
+    EXPECT_TRUE(Find(dialog, "name").hasFocus());
+}
+
+TEST(ProgressWindow, CanReleaseItsParentAndGuardItAgain)
+{
+    QWidget parent;
+    ShowWindow(parent);
+    CProgressDialogWidget progress(&parent, {.caption = "Загрузка"});
+    progress.RestoreParent();
+    EXPECT_TRUE(FindOpenWindow("progress") && !QApplication::activeModalWidget());
+    progress.DisableParent();
+    EXPECT_TRUE(QApplication::activeModalWidget());
+    progress.RestoreParent();
+    EXPECT_TRUE(FindOpenWindow("progress") && !QApplication::activeModalWidget());
+}
 
 TEST(HolidayDialog, StaysOpenUntilTheDateExists)
 {

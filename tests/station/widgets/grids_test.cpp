@@ -3,10 +3,12 @@
 #include "station/widgets/grids/item_view.h"
 #include "station/widgets/look.h"
 #include "station/widgets/window_layout.h"
+#include "tests/support/widgets/modal_script.h"
 #include "tests/support/widgets/widget_driver.h"
 #include "tests/support/windows/screenshot.h"
 
 #include <QHeaderView>
+#include <QScreen>
 #include <QScrollBar>
 #include <QtTest/qtestmouse.h>
 
@@ -162,7 +164,8 @@ TEST(GridEdit, RefusesBadShapesAndIgnoresCellsOutside)
     EXPECT_FALSE(grid.Init(0, columns));
     EXPECT_FALSE(grid.Init(10'000'001, columns));
     EXPECT_FALSE(grid.Init(1, std::vector<GridColumn>(101)));
-    ASSERT_TRUE(grid.Init(3, columns));
+    EXPECT_FALSE(grid.Init(3, columns, 4));
+    ASSERT_TRUE(grid.Init(3, columns, 5));
     EXPECT_FALSE(grid.Init(3, columns));
     EXPECT_EQ(grid.columnWidth(1), 12);
 
@@ -175,6 +178,11 @@ TEST(GridEdit, RefusesBadShapesAndIgnoresCellsOutside)
     EXPECT_THAT(RowTexts(grid, 0), ElementsAre("17 шт", "Иванов"));
     EXPECT_EQ(grid.GetCellText(1, 0), "-5");
     EXPECT_EQ(grid.model()->index(1, 0).data(Qt::BackgroundRole), QColor(Qt::red));
+
+    grid.ClearRows(1, 99);
+    EXPECT_EQ(grid.GetCellText(0, 1) + grid.GetCellText(1, 0), "Иванов");
+    grid.Clear();
+    EXPECT_TRUE(grid.Init(1, {{"Зона"}}));
 }
 
 TEST(GridEdit, ReportsClicksAndKeepsItsPlaceWhenRefilled)
@@ -187,7 +195,7 @@ TEST(GridEdit, ReportsClicksAndKeepsItsPlaceWhenRefilled)
     DoubleClickCell(*grid, 4, 1);
     PressKey(*grid, Qt::Key_Down);
     EXPECT_THAT(events, ElementsAre(GridEvent::LeftPress, GridEvent::CellPressed, GridEvent::LeftDoubleClick,
-                                    GridEvent::KeyPressed));
+                                    GridEvent::KeyPressed, GridEvent::KeyReleased));
 
     TurnWheel(*grid, 2);
     grid->setColumnWidth(0, 55);
@@ -199,6 +207,83 @@ TEST(GridEdit, ReportsClicksAndKeepsItsPlaceWhenRefilled)
 
     grid->ShowRow(200);
     EXPECT_TRUE(grid->viewport()->rect().contains(grid->visualRect(grid->model()->index(200, 0))));
+}
+
+TEST(GridEdit, ReportsScrollingCornersAndTheOtherButtons)
+{
+    const std::unique_ptr<CGridEditVyx> grid(MakeGrid("teams", {{"Номер", 80}, {"Название", 200}}));
+    grid->ResetRows(256);
+    grid->SetScrollableRows(7);
+    ShowWindow(*grid);
+    std::vector<GridEvent> events;
+    QObject::connect(grid.get(), &CGridEditVyx::Notified, [&](GridEvent event) { events.push_back(event); });
+
+    const std::tuple<QScrollBar::SliderAction, GridEvent, int> steps[] = {
+        {QScrollBar::SliderPageStepAdd, GridEvent::PageDown, 5},
+        {QScrollBar::SliderSingleStepAdd, GridEvent::LineDown, 6},
+        {QScrollBar::SliderSingleStepAdd, GridEvent::LineDown, 6},
+        {QScrollBar::SliderSingleStepSub, GridEvent::LineUp, 5},
+        {QScrollBar::SliderPageStepSub, GridEvent::PageUp, 0},
+    };
+    for (const auto& [action, event, topRow] : steps) {
+        grid->verticalScrollBar()->triggerAction(action);
+        EXPECT_THAT(std::exchange(events, {}), ElementsAre(event));
+        EXPECT_EQ(grid->topRow(), topRow);
+    }
+    EXPECT_FALSE(grid->ScrollRows(-1));
+
+    ClickCell(*grid, 2, 1, Qt::MiddleButton);
+    QTest::mouseClick(&Find(*grid, "topCorner"), Qt::LeftButton);
+    grid->setColumnWidth(0, 55);
+    grid->horizontalScrollBar()->triggerAction(QScrollBar::SliderPageStepAdd);
+    EXPECT_THAT(events, ElementsAre(GridEvent::MiddlePress, GridEvent::CellPressed, GridEvent::CornerClick,
+                                    GridEvent::ColumnResized, GridEvent::ScrolledSideways));
+
+    ModalScript script;
+    QTest::mouseClick(&Find(*grid, "bottomCorner"), Qt::RightButton);
+    grid->SetSettingsMenu(true);
+    script.Menu("Настройки");
+    QTest::mouseClick(&Find(*grid, "bottomCorner"), Qt::RightButton);
+}
+
+TEST(GridEdit, ItsOwnerChoosesMarginsFramesAndMarks)
+{
+    const std::unique_ptr<CGridEditVyx> grid(MakeGrid("teams", {{"Номер", 80}, {"Название", 200}}));
+    grid->ResetRows(20);
+    grid->SetCellBkColor(1, 1, RgbValue(255, 255, 0));
+    ShowWindow(*grid);
+    const int headerHeight = grid->horizontalHeader()->height();
+    grid->SetHeaderFont(SansFont(24));
+    EXPECT_GT(grid->horizontalHeader()->height(), headerHeight);
+    grid->SetMargins(10, 99, 5);
+    grid->SetMargins(-1, -1, 25);
+    EXPECT_EQ(grid->viewport()->size(), grid->contentsRect().size() - QSize(25, 10 + 30));
+
+    const auto shows = [&](const QColor& color) {
+        const QImage picture = grid->grab().toImage().convertToFormat(QImage::Format_RGB32);
+        const auto* pixels = reinterpret_cast<const QRgb*>(picture.constBits());
+        return std::count(pixels, pixels + picture.width() * picture.height(), color.rgb()) > 10;
+    };
+    grid->setTopRow(1);
+    ClickCell(*grid, 2, 0);
+    grid->SetCurRow(5);
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(shows(Qt::yellow) && shows(Qt::red) && !shows({0, 200, 0}));
+    grid->SetCellsHidden(true);
+    grid->SetScrolledMark(false);
+    grid->SetHoverFrame(true);
+    EXPECT_TRUE(!shows(Qt::yellow) && !shows(Qt::red) && shows({0, 200, 0}));
+    EXPECT_EQ(grid->GetMarkRow(), 2);
+}
+
+TEST(WindowLayout, AWindowFromALargerScreenComesBackWithinThisOne)
+{
+    QWidget large;
+    large.setGeometry(100, 100, 3000, 2000);
+    SaveWindowPlacement("Large", large);
+    QWidget window;
+    ASSERT_TRUE(RestoreWindowPlacement("Large", window));
+    EXPECT_TRUE(window.screen()->availableGeometry().contains(window.geometry().adjusted(0, -24, 0, 0)));
 }
 
 TEST(WindowLayout, GridWidthsComeBackOnlyForTheSameColumns)

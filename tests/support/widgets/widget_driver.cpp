@@ -18,9 +18,34 @@ namespace {
 
 constexpr int kWheelNotch = 120;
 
+/// Fails the test that shows a window which cannot be made to fit both 1366x768 and 1280x1024, under a title bar and
+/// above a task bar.
+class WindowSizeWatch : public QObject {
+public:
+    using QObject::QObject;
+
+private:
+    bool eventFilter(QObject* watched, QEvent* event) override
+    {
+        constexpr QSize kRoom(1272, 680);
+        const auto* window = qobject_cast<QWidget*>(watched);
+        if (window && window->isWindow() && (event->type() == QEvent::Show || event->type() == QEvent::Hide)) {
+            const QSize least = window->minimumSize();
+            if (least.boundedTo(kRoom) != least)
+                ADD_FAILURE() << qPrintable(window->objectName()) << " needs " << least.width() << "x"
+                              << least.height();
+        }
+        return false;
+    }
+};
+
 /// Windows under test have the fonts and sizes that they have in the station.
 class StationLook : public testing::Environment {
-    void SetUp() override { ApplyStationLook(); }
+    void SetUp() override
+    {
+        ApplyStationLook();
+        qApp->installEventFilter(new WindowSizeWatch(qApp));
+    }
 };
 [[maybe_unused]] const auto* const kStationLook = testing::AddGlobalTestEnvironment(new StationLook);
 

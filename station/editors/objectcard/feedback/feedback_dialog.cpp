@@ -65,10 +65,10 @@ CEditListDlg_OBJZ_FEEDBACK::CEditListDlg_OBJZ_FEEDBACK(QWidget* parent, s_ObjFee
 {
     IgnoreEnter();
     m_phone = MakeEdit("phone", s_ObjFeedbackProps::kCellNumberLength, props.cellNumber);
-    Add(MakeStateGroup());
-    Add(MakeArmingGroup());
-    Add(MakeOutletsGroup());
-    Add(MakeRoutesGroup(udpPort));
+    QHBoxLayout* halves =
+        InRow({InColumn({MakeStateGroup(), MakeArmingGroup(), MakeOutletsGroup()}), MakeRoutesGroup(udpPort)});
+    halves->setStretch(0, 1);
+    Add(halves);
     Add(FormRows({{"Телефон или специальный почтовый адрес прибора", m_phone}}));
     Add(Stretch{});
     AddOkCancel("Сохранить");
@@ -77,7 +77,7 @@ CEditListDlg_OBJZ_FEEDBACK::CEditListDlg_OBJZ_FEEDBACK(QWidget* parent, s_ObjFee
     for (const QAbstractButton* button : findChildren<QAbstractButton*>())
         connect(button, &QAbstractButton::toggled, this, &CEditListDlg_OBJZ_FEEDBACK::EnableControls);
     EnableControls();
-    resize(sizeHint().expandedTo({760, 0}));
+    resize(sizeHint().expandedTo({1140, 0}));
 }
 
 QCheckBox* CEditListDlg_OBJZ_FEEDBACK::FlagBox(FeedbackFlag flag, const QString& name, const QString& caption)
@@ -168,7 +168,8 @@ QGroupBox* CEditListDlg_OBJZ_FEEDBACK::MakeRoutesGroup(quint16 udpPort)
             {m_obx, Indented({m_passObxNumber, m_obxNumber, Stretch{}}), InRow({can, canNumber, Stretch{}}), m_internet,
              Indented({m_changingIp, m_fixedIp, m_dial, MakeHelpButton("dialHelp", kDialHelp), Stretch{}}), m_receiver,
              InRow({QString("IP-адрес объекта"), m_ip, QString("UDP-порт"), port, MakeHelpButton("portHelp", kPortHelp),
-                    Stretch{}})}));
+                    Stretch{}}),
+             Stretch{}}));
 }
 
 void CEditListDlg_OBJZ_FEEDBACK::EnableControls()

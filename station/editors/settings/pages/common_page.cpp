@@ -89,7 +89,7 @@ public:
             new PanelPortBox(m_runtime, [this](const Settings& settings) { StoreSettings(settings); }),
             Stretch{},
         });
-        setLayout(InColumn({InRow({left, right}), MakePageButtons([this] { ShowDefaults(); })}));
+        setLayout(InColumn({MakeScrolled(InRow({left, right})), MakePageButtons([this] { ShowDefaults(); })}));
         ShowCurrent();
         m_nextCopyTimer.Start(kNextCopyPeriod);
         // The journal's line about it lies behind the sheet, and gives no reason.
