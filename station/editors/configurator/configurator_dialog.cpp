@@ -193,8 +193,10 @@ void CPConfDialog::AddLampsMenu()
     for (const auto& [command, caption] : kLampsCommands) {
         if (command == kShowOnAll)
             menu->addSeparator();
-        AddTool(menu, QString("specialSymbols%1").arg(command), caption,
-                [this, chosen = command] { ChangeSpecialSymbols(m_runtime.Context(), chosen); });
+        AddTool(menu, QString("specialSymbols%1").arg(command), caption, [this, chosen = command] {
+            const WaitCursor wait;
+            ChangeSpecialSymbols(m_runtime.Context(), chosen);
+        });
     }
 }
 

@@ -4,8 +4,6 @@
 #include "station/widgets/controls/check_cells.h"
 #include "station/widgets/form_kit.h"
 
-#include <QWheelEvent>
-
 namespace FX2 {
 
 namespace {
@@ -14,12 +12,6 @@ using Control = s_SDT_ParamInfo::Control;
 
 constexpr int kCaptionWidth = 330;
 constexpr int kFieldWidth = 110;
-
-/// Leaves the wheel to the page: scrolling past a list must not change what is written to the panel.
-class PageComboBox : public QComboBox {
-protected:
-    void wheelEvent(QWheelEvent* event) override { event->ignore(); }
-};
 
 QWidget* MakeChoices(const PageParameter& parameter)
 {
@@ -39,7 +31,7 @@ QWidget* MakeChoices(const PageParameter& parameter)
 
 QWidget* MakeList(const PageParameter& parameter)
 {
-    auto* combo = new PageComboBox;
+    auto* combo = new QComboBox;
     combo->setObjectName(parameter.info.control);
     combo->addItems(parameter.choices);
     return combo;

@@ -60,9 +60,13 @@ Status DeleteOperatorAccount(const StationContext& station, quint16 number)
 
 void RestoreLostChief(const StationContext& station)
 {
+    const s_ProgramSettings& settings = station.state.m_settings;
+    // Nobody would know his password.
+    if (settings.IsLocked(settings.m_chiefPassword))
+        return;
     bool added = false;
     const Status checked =
-        TryDatabase([&] { added = EnsureChiefOperator(station.state.m_db, station.state.m_settings.m_chiefPassword); });
+        TryDatabase([&] { added = EnsureChiefOperator(station.state.m_db, settings.m_chiefPassword); });
     if (!checked)
         qWarning().noquote() << "The emergency chief could not be added:" << checked.Reason().simplified();
     if (!added)
