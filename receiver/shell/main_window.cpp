@@ -29,7 +29,7 @@ constexpr QMargins kSwitchMargins(7, 0, 7, 4);
 
 QWidget* MakeDevicesPage(const ReceiverEngine& engine)
 {
-    auto* table = MakeNamed<QTableView>("m_CDevicesConnTCP_Model_View");
+    QTableView* table = MakeLongTable("m_CDevicesConnTCP_Model_View");
     new CDevicesConnTCP_Model(*table, engine);
 
     auto* page = MakeNamed<QWidget>("tab_ldr_connecteddevs_TCP");

@@ -103,6 +103,18 @@ protected:
     ModalScript m_script;
 };
 
+TEST_F(MainWindow, ATypedLetterDoesNotSearchTheMessages)
+{
+    AddMessage({{.n = 7}});
+    AddMessage({{.n = 5}});
+    emit m_engine.MessagesChanged();
+    ASSERT_EQ(ShownObjects(), "5 7");
+    m_messages.setCurrentIndex(m_messages.model()->index(0, kObject));
+    QKeyEvent seven(QEvent::KeyPress, Qt::Key_7, Qt::NoModifier, "7");
+    QApplication::sendEvent(&m_messages, &seven);
+    EXPECT_EQ(m_messages.currentIndex().row(), 0);
+}
+
 TEST_F(MainWindow, APortAndARuleFromTheDialogTakeEffectAndAreKept)
 {
     Start();
