@@ -53,6 +53,25 @@ bool IsPeerCutOff(qintptr connectedSocket)
            info.tcpi_retransmits > 0;
 }
 
+bool RefuseIfConnectedToItself(qintptr connectedSocket)
+{
+    const int descriptor = static_cast<int>(connectedSocket);
+    const auto addressBy = [descriptor](auto* query) {
+        sockaddr_storage address{};
+        socklen_t size = sizeof address;
+        const bool known = query(descriptor, reinterpret_cast<sockaddr*>(&address), &size) == 0;
+        return known ? QByteArray(reinterpret_cast<const char*>(&address), static_cast<int>(size)) : QByteArray();
+    };
+    if (const QByteArray own = addressBy(::getsockname); own.isEmpty() || own != addressBy(::getpeername))
+        return false;
+
+    // After an ordinary close the system would keep the port for another minute.
+    const linger reset{.l_onoff = 1, .l_linger = 0};
+    ::setsockopt(descriptor, SOL_SOCKET, SO_LINGER, &reset, sizeof reset);
+    qWarning("an outgoing connection has reached itself instead of its peer, and is closed");
+    return true;
+}
+
 SpareSocketHandle::SpareSocketHandle(qintptr connectedSocket)
     : m_descriptor(::fcntl(static_cast<int>(connectedSocket), F_DUPFD_CLOEXEC, 0))
 {

@@ -21,6 +21,11 @@ int WaitUntilConfirmed(qintptr connectedSocket, std::chrono::milliseconds limit)
 /// cable. A peer that is there but does not read is not cut off.
 bool IsPeerCutOff(qintptr connectedSocket);
 
+/// While nobody listens on a port of this machine, the system may give that very port to an outgoing connection to it,
+/// which then reaches itself. True, with a line in the log, for such a connection: close it, and the port is free again
+/// at once for the peer.
+bool RefuseIfConnectedToItself(qintptr connectedSocket);
+
 /// A second handle on a connection. Qt closes its own the moment a write fails, and the bytes that had arrived but
 /// were not yet read would go with it. The connection stays open for as long as this handle lives.
 class SpareSocketHandle {

@@ -1,5 +1,6 @@
 #include "receiver/transport/sockets/tcp_client_socket.h"
 
+#include "platform/sockets.h"
 #include "receiver/transport/loop_waker.h"
 
 #include <QNetworkProxy>
@@ -38,9 +39,10 @@ bool CTcpServerVyx_client_socket::ConnectToHostWait(const QString& host, quint16
             [&] { return reached || socket->state() == QAbstractSocket::UnconnectedState || (needStop && needStop()); },
             timeout);
     }
-    if (reached)
-        AdoptSocket(m_uid, std::move(socket), {});
-    return reached;
+    if (!reached || platform::RefuseIfConnectedToItself(socket->socketDescriptor()))
+        return false;
+    AdoptSocket(m_uid, std::move(socket), {});
+    return true;
 }
 
 bool CTcpServerVyx_client_socket::KeepsUp() const

@@ -109,6 +109,8 @@ void C_SOCKET_native_link::Connect(const QString& host, quint16 port, std::chron
     m_attempt->setProxy(QNetworkProxy::NoProxy);
     connect(m_attempt, &QTcpSocket::errorOccurred, this, &C_SOCKET_native_link::FailAttempt);
     connect(m_attempt, &QTcpSocket::connected, this, [this] {
+        if (platform::RefuseIfConnectedToItself(m_attempt->socketDescriptor()))
+            return FailAttempt();
         m_attemptTimer.Stop();
         m_attempt->disconnect(this);
         AdoptClient(std::exchange(m_attempt, nullptr));

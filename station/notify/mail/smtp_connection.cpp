@@ -1,5 +1,6 @@
 #include "station/notify/mail/smtp_connection.h"
 
+#include "platform/sockets.h"
 #include "platform/time/timer.h"
 
 #include <QHostAddress>
@@ -27,6 +28,10 @@ void SmtpConnection::Connect(const QString& server, quint16 port)
     m_socket.connectToHost(server, port);
     if (!Await([this] { return IsOpen(); }, kConnectTimeout, ECSmtp::ConnectTimeout))
         throw ECSmtp(m_socket.error() == QSslSocket::HostNotFoundError ? ECSmtp::UnknownHost : ECSmtp::ConnectFailed);
+    if (platform::RefuseIfConnectedToItself(m_socket.socketDescriptor())) {
+        Close();
+        throw ECSmtp(ECSmtp::ConnectFailed);
+    }
 }
 
 void SmtpConnection::StartTls()

@@ -2,6 +2,7 @@
 #include "receiver/transport/sockets/tcp_client_socket.h"
 #include "receiver/transport/sockets/tcp_host.h"
 #include "tests/support/free_port.h"
+#include "tests/support/self_connection.h"
 #include "tests/support/test_clock.h"
 #include "tests/support/wait_for.h"
 
@@ -236,6 +237,14 @@ TEST(ClientSocket, HopelessAttemptsEndWithoutWaitingForTheTimeout)
     EXPECT_FALSE(client.ConnectToHostWait("localhost", 0, 8s));
     EXPECT_EQ(client.SocketCount(), 0);
     EXPECT_FALSE(client.Write("x"));
+}
+
+TEST(ClientSocket, DoesNotTakeItselfForItsPeer)
+{
+    CLoopWaker waker;
+    CTcpServerVyx_client_socket client({}, waker);
+    EXPECT_TRUE(
+        RefusesToConnectToItself([&](quint16 port) { return client.ConnectToHostWait("127.0.0.1", port, 8s); }));
 }
 
 TEST(ClientSocket, StalledPeerIsNoticedAndFlushedLater)

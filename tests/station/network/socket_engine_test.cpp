@@ -1,8 +1,10 @@
 #include "station/network/engine/socket_engine.h"
 #include "tests/station/network/link_peer.h"
 #include "tests/support/free_port.h"
+#include "tests/support/self_connection.h"
 #include "tests/support/test_clock.h"
 
+#include <QCoreApplication>
 #include <QTcpServer>
 
 #include <gtest/gtest.h>
@@ -150,6 +152,17 @@ TEST_F(SocketEngine, ConnectsOnlyWhenTheServerIsThere)
     client.Shutdown();
     ASSERT_TRUE(WaitFor([&] { return receivedAtClose.has_value(); }));
     EXPECT_EQ(*receivedAtClose, "goodbye");
+}
+
+TEST_F(SocketEngine, DoesNotTakeItselfForItsServer)
+{
+    EXPECT_TRUE(RefusesToConnectToItself([](quint16 deadPort) {
+        C_SOCKET_native_link client{{}};
+        client.Connect("127.0.0.1", deadPort, 10s);
+        while (client.IsConnecting())
+            QCoreApplication::processEvents();
+        return !client.GetClients().empty();
+    }));
 }
 
 } // namespace
