@@ -18,7 +18,7 @@ struct CidEvent {
 std::vector<quint32> ZonesOfMask(quint32 mask)
 {
     std::vector<quint32> zones;
-    for (quint32 zone = 1; zone <= 16; ++zone) {
+    for (quint32 zone = 1; zone <= kMostCidLinesOfMessage; ++zone) {
         if (mask & (1U << (zone - 1)))
             zones.push_back(zone);
     }

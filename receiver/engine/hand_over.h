@@ -35,6 +35,8 @@ public:
 
     bool IsPending(quint64 messageNumber) const;
     std::size_t PendingCount() const { return m_pending.size(); }
+    /// How many messages are held back at most, and so how many one run may hand on.
+    std::size_t MaxCount() const;
     const s_objects_hash& ObjectsRegistry() const { return m_objectsRegistry; }
     const s_headers_table& HeadersTable() const { return m_headersTable; }
 
@@ -56,7 +58,6 @@ private:
     /// Returns how many it dropped.
     std::size_t TrimPending();
     void LogLosses(std::size_t droppedFromPending);
-    std::size_t MaxCount() const;
 
     s_shared_state& m_shared;
     const s_settings& m_settings;

@@ -1,6 +1,7 @@
 #include "receiver/engine/receiver_engine.h"
 
 #include "platform/process.h"
+#include "receiver/codetables/cid_line.h"
 #include "receiver/engine/hand_over.h"
 #include "receiver/engine/receiver_threads.h"
 
@@ -139,7 +140,12 @@ void ReceiverEngine::PublishSettings()
 
 void ReceiverEngine::RunHandOver()
 {
-    if (m_handOver->Run(ConsumersUp(*m_threads, m_settings)))
+    // In this order a relay that counts as up has room for all that was held back.
+    const s_consumers_up consumers = ConsumersUp(*m_threads, m_settings);
+    const std::size_t backlog = m_handOver->MaxCount();
+    m_threads->cidRelay.AllowBacklog(backlog * kMostCidLinesOfMessage);
+    m_threads->kyr2000Relay.AllowBacklog(backlog);
+    if (m_handOver->Run(consumers))
         emit MessagesChanged();
 }
 

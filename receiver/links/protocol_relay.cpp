@@ -8,13 +8,15 @@ constexpr auto kConnectTimeout = 7s;
 constexpr auto kSilenceTimeout = 60s;
 // At its pace a serial line may need a quarter of an hour for a full queue, and the device ports are already closed.
 constexpr auto kSerialDrainTime = 2s;
+// A peer that has taken nothing for this long is no longer one that keeps reading.
+constexpr auto kStallTime = 10s;
 constexpr char kContactIdHeartbeat[] = "1011           @    \x14";
 
 } // namespace
 
 CProtocolRelay_thread::CProtocolRelay_thread(QString name, QByteArray serialHeartbeat, QObject* parent)
     : CLinkClientThread(kConnectTimeout, kSilenceTimeout, parent), m_name(std::move(name)),
-      m_serialHeartbeat(std::move(serialHeartbeat))
+      m_serialHeartbeat(std::move(serialHeartbeat)), m_stallTimer(kStallTime)
 {
     // Not WakeOnPush: this queue goes before the base class would let go of it.
     m_out_queue.SetOnPush([this] { Wake(); });
@@ -38,6 +40,11 @@ void CProtocolRelay_thread::SetLink(const s_relay_link& link, std::chrono::milli
     Wake();
 }
 
+void CProtocolRelay_thread::AllowBacklog(std::size_t backlog)
+{
+    m_out_queue.SetMaximum(kQueueSize + (IsConnected() && !m_peerStalled ? backlog : 0));
+}
+
 void CProtocolRelay_thread::OnSwitchChanged()
 {
     if (!IsSwitchedOn())
@@ -53,6 +60,12 @@ void CProtocolRelay_thread::OnLoopStep()
         CloseSerial();
     if (IsSwitchedOn())
         ServeTcp();
+}
+
+void CProtocolRelay_thread::OnSocketsClosed(const SockUids&)
+{
+    m_peerStalled = false;
+    m_confirmedBytes = 0;
 }
 
 void CProtocolRelay_thread::OnStopping()
@@ -81,7 +94,20 @@ void CProtocolRelay_thread::ServeTcp()
                  m_name + " - m_CLIENTsocket invalid host or port");
     DiscardInput();
     Connection().WriteIfSilent(Connection().Uid());
+    WatchPeersReading();
     SendQueued();
+}
+
+void CProtocolRelay_thread::WatchPeersReading()
+{
+    const auto socket = Connection().GetSockInfo(Connection().Uid());
+    if (!socket)
+        return;
+    const qint64 unconfirmed = Connection().WaitForDelivery(Connection().Uid(), 0ms);
+    const qint64 confirmed = static_cast<qint64>(socket->bytesSent) - unconfirmed;
+    if (std::exchange(m_confirmedBytes, confirmed) != confirmed || unconfirmed == 0)
+        m_stallTimer.Restart();
+    m_peerStalled = m_stallTimer.IsExpired();
 }
 
 void CProtocolRelay_thread::ServeSerial(const Settings& settings)

@@ -16,6 +16,9 @@ public:
     void SetLink(const s_relay_link& link, std::chrono::milliseconds sendInterval = 0ms);
     /// Entries wait here while the relay is off or down; a full queue drops its oldest.
     s_LockedQueue<QByteArray>& Queue() { return m_out_queue; }
+    /// Call it before each round of pushes. While a TCP peer is connected and reads, the queue takes `backlog` entries
+    /// on top of kQueueSize; otherwise it is cut back to kQueueSize.
+    void AllowBacklog(std::size_t backlog);
     /// Connected, or its serial port open.
     bool IsUp() const { return IsConnected() || m_is_com_open; }
 
@@ -32,11 +35,13 @@ private:
 
     void OnSwitchChanged() override;
     void OnLoopStep() override;
+    void OnSocketsClosed(const SockUids& closed) override;
     void OnStopping() override;
     void OnRunDone() override;
     bool SendOldest() override;
 
     void ServeTcp();
+    void WatchPeersReading();
     void ServeSerial(const Settings& settings);
     void CloseSerial();
 
@@ -46,6 +51,10 @@ private:
     s_LockedQueue<QByteArray> m_out_queue{kQueueSize};
     std::optional<RelaySerialLine> m_serialLine; ///< Exists in serial mode only.
     std::atomic<bool> m_is_com_open = false;
+
+    qint64 m_confirmedBytes = 0; ///< Of this connection.
+    s_TickTimer m_stallTimer;
+    std::atomic<bool> m_peerStalled = false;
 };
 
 /// The relay for Contact ID lines.

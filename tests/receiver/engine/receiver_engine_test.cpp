@@ -101,6 +101,17 @@ TEST_F(Engine, WithoutAConfigurationOpensNoDevicePortAndWritesNoFile)
 class EngineOnAFrozenClock : public Engine {
 protected:
     EngineOnAFrozenClock() : Engine(TestClock::Mode::Frozen) {}
+
+    void ReportFirstObjects(const Site& site, int count)
+    {
+        DeviceLine line(Kind::Udp, site.port);
+        for (int first = 1; first <= count; first += 10) {
+            std::vector<DeviceMessage> messages;
+            for (int object = first; object < first + 10; ++object)
+                messages.push_back(Alarm(object));
+            ASSERT_TRUE(Report(line, messages));
+        }
+    }
 };
 
 TEST_F(EngineOnAFrozenClock, HoldsAlarmsUntilTheStationComes)
@@ -108,13 +119,7 @@ TEST_F(EngineOnAFrozenClock, HoldsAlarmsUntilTheStationComes)
     constexpr int kCount = 5000;
     Site site(false);
     site.Start();
-    DeviceLine line(Kind::Udp, site.port);
-    for (int first = 1; first <= kCount; first += 10) {
-        std::vector<DeviceMessage> messages;
-        for (int object = first; object < first + 10; ++object)
-            messages.push_back(Alarm(object));
-        ASSERT_TRUE(Report(line, messages));
-    }
+    ASSERT_NO_FATAL_FAILURE(ReportFirstObjects(site, kCount));
     m_clock.Advance(300ms);
     ASSERT_EQ(site.engine.PendingCount(), std::size_t{kCount});
     EXPECT_TRUE(site.engine.IsPending(kCount));
@@ -130,6 +135,27 @@ TEST_F(EngineOnAFrozenClock, HoldsAlarmsUntilTheStationComes)
     EXPECT_TRUE(site.station.Objects() == FirstObjects(kCount));
     EXPECT_FALSE(site.engine.IsPending(kCount));
     EXPECT_EQ(changes, 1);
+}
+
+TEST_F(EngineOnAFrozenClock, ATcpRelayThatComesBackGetsTheWholeBacklog)
+{
+    constexpr int kCount = 9000;
+    for (const bool contactId : {true, false}) {
+        const int entrySize = contactId ? 21 : 14;
+        Site site(false);
+        TcpPeer peer(false);
+        s_relay_link& link = contactId ? site.settings.cidLink : site.settings.kyr2000Link;
+        link = {.mode = e_relay_mode::Tcp, .tcp_port = peer.Port()};
+        site.Start();
+        ASSERT_NO_FATAL_FAILURE(ReportFirstObjects(site, kCount));
+        m_clock.Advance(300ms);
+
+        peer.Listen();
+        m_clock.Advance(1100ms);
+        ASSERT_TRUE(site.Await([](const auto& status) { return status.cidRelayUp || status.kyr2000RelayUp; }));
+        m_clock.Advance(300ms);
+        EXPECT_EQ(AwaitBytes(peer, kCount * entrySize).size(), kCount * entrySize);
+    }
 }
 
 TEST_F(Engine, DeliversExactlyWhatItAcknowledgedThroughAFloodAndAnExit)

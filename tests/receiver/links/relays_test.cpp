@@ -65,6 +65,30 @@ TEST_F(ProtocolRelay, HoldsEntriesWhileOffOrDownAndSendsThemInOrder)
     EXPECT_EQ(AwaitBytes(m_peer, 5), "three");
 }
 
+TEST_F(ProtocolRelay, HoldsABacklogOnlyForAPeerThatReads)
+{
+    // Far more than the system buffers.
+    constexpr std::size_t kBacklog = 10000;
+    const QByteArray entry(10000, 'x');
+    const auto heldOfBacklog = [&] {
+        m_relay.AllowBacklog(kBacklog);
+        m_relay.Queue().PushAll(std::vector(kBacklog, entry));
+        return m_relay.Queue().Size();
+    };
+    EXPECT_EQ(heldOfBacklog(), CProtocolRelay_thread::kQueueSize) << "It is down";
+
+    m_peer.SetStalled(true);
+    m_relay.SetLink(Over(m_peer));
+    ASSERT_TRUE(AwaitUp());
+    EXPECT_GT(heldOfBacklog(), CProtocolRelay_thread::kQueueSize);
+    EXPECT_TRUE(WaitFor([&] {
+        m_clock.Advance(5s);
+        return heldOfBacklog() <= CProtocolRelay_thread::kQueueSize;
+    }));
+    EXPECT_TRUE(m_relay.IsUp());
+    m_peer.GoAway();
+}
+
 TEST_F(ProtocolRelay, IgnoresATalkingPeerAndNudgesASilentOne)
 {
     m_relay.SetLink(Over(m_peer));
