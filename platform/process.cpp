@@ -1,8 +1,8 @@
 #include "platform/process.h"
 
 #include <QDeadlineTimer>
+#include <QDir>
 #include <QFileInfo>
-#include <QProcess>
 
 #include <fcntl.h>
 #include <langinfo.h>
@@ -12,6 +12,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <clocale>
 #include <csignal>
 #include <thread>
@@ -22,6 +23,16 @@ namespace {
 Status StartOpener(const QString& target)
 {
     return StartDetached(qEnvironmentVariable("ZORVAN_OPENER", "xdg-open"), {target});
+}
+
+/// None of its threads is at work, or waits for a processor or a disk.
+bool IsAsleep(qint64 id)
+{
+    const QDir threads(QString("/proc/%1/task").arg(id));
+    return std::ranges::all_of(threads.entryList(QDir::Dirs | QDir::NoDotAndDotDot), [&](const QString& thread) {
+        QFile status(threads.filePath(thread + "/status"));
+        return status.open(QIODevice::ReadOnly) && status.readAll().contains("State:\tS");
+    });
 }
 
 } // namespace
@@ -62,8 +73,17 @@ void ReturnFreedMemory()
     ::malloc_trim(0);
 }
 
+void ShelteredProcess::setupChildProcess()
+{
+    ::setsid();
+    // A logout sends it to every process of the user's session.
+    std::signal(SIGHUP, SIG_IGN);
+}
+
 void EndMarkedProcess(qint64 id, const QString& mark, std::chrono::milliseconds patience)
 {
+    constexpr std::chrono::milliseconds kLookPeriod{20};
+    constexpr int kLooksAtSleeper = 50;
     const auto isAlive = [&] {
         QFile environment(QString("/proc/%1/environ").arg(id));
         return environment.open(QIODevice::ReadOnly) &&
@@ -73,8 +93,11 @@ void EndMarkedProcess(qint64 id, const QString& mark, std::chrono::milliseconds 
         if (!isAlive())
             return;
         ::kill(static_cast<pid_t>(id), signal);
-        for (const QDeadlineTimer deadline(patience); isAlive() && !deadline.hasExpired();)
-            std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        const QDeadlineTimer deadline(patience);
+        for (int asleep = 0; asleep < kLooksAtSleeper && isAlive() && !deadline.hasExpired();) {
+            std::this_thread::sleep_for(kLookPeriod);
+            asleep = IsAsleep(id) ? asleep + 1 : 0;
+        }
     }
 }
 

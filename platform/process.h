@@ -2,6 +2,7 @@
 
 #include "platform/result.h"
 
+#include <QProcess>
 #include <QStringList>
 
 #include <chrono>
@@ -23,8 +24,14 @@ void PostponeScreenSaver();
 /// Hands back to the system the memory that the program has freed; the allocator would keep it for good.
 void ReturnFreedMemory();
 
-/// Ends process `id` and waits for it: politely at first, by force after `patience`. It does so only when the process
-/// was started with `mark` ("NAME=value") in its environment, as a stored id may since have passed to another one.
+/// A child that a closed terminal or Ctrl-C does not reach, so that its parent can end it at the right moment.
+class ShelteredProcess : public QProcess {
+    void setupChildProcess() override;
+};
+
+/// Ends process `id` and waits for it: politely at first, by force after `patience`, or as soon as it has slept through
+/// a whole second and so has not heard. It does so only when the process was started with `mark` ("NAME=value") in its
+/// environment, as a stored id may since have passed to another one.
 void EndMarkedProcess(qint64 id, const QString& mark, std::chrono::milliseconds patience);
 
 /// A process started without a locale, as by a service manager, gets UTF-8 for itself and the programs it starts.

@@ -1,7 +1,6 @@
 #include "station/database/database_server.h"
 
 #include "common/threads/event_wait.h"
-#include "platform/process.h"
 #include "platform/storage/files.h"
 #include "platform/storage/installation.h"
 #include "station/core/operator_interface.h"
@@ -79,9 +78,12 @@ Status PrepareServer(quint16 port, const DatabaseAccount& account)
     return built ? CreateSecurityDatabase(users, account) : built;
 }
 
-void SleepUntil(QDeadlineTimer moment)
+/// Now and then Firebird starts without the thread that answers SIGTERM, and nothing but force ever ends that server.
+/// It is killed once it is idle, and so holds no lock.
+void EndServer(qint64 processId, QDeadlineTimer starting = {})
 {
-    std::this_thread::sleep_for(moment.remainingTimeAsDuration());
+    std::this_thread::sleep_for(starting.remainingTimeAsDuration());
+    platform::EndMarkedProcess(processId, "FIREBIRD=" + ServerRoot(), kStopPatience);
 }
 
 } // namespace
@@ -89,7 +91,7 @@ void SleepUntil(QDeadlineTimer moment)
 void StopFirebirdServer()
 {
     if (const auto recorded = platform::ReadFile(ProcessIdFile()))
-        platform::EndMarkedProcess(recorded->toLongLong(), "FIREBIRD=" + ServerRoot(), kStopPatience);
+        EndServer(recorded->toLongLong());
     QFile::remove(ProcessIdFile());
 }
 
@@ -113,9 +115,7 @@ DatabaseServer::~DatabaseServer()
     const QSignalBlocker quiet(m_process);
     if (m_process.state() == QProcess::NotRunning)
         return;
-    SleepUntil(m_starting);
-    m_process.terminate();
-    m_process.waitForFinished(static_cast<int>(std::chrono::milliseconds(kStopPatience).count()));
+    EndServer(m_process.processId(), m_starting);
     m_process.close();
 }
 
@@ -141,15 +141,11 @@ void DatabaseServer::Stop()
 void DatabaseServer::EndProcess()
 {
     const QSignalBlocker quiet(m_process);
-    if (m_process.state() != QProcess::NotRunning) {
-        if (!m_starting.hasExpired())
-            RunBesideEventLoop([started = m_starting] { SleepUntil(started); });
-        m_process.terminate();
-        // Another process lives by the system's clock, whichever one the station runs on.
-        const QDeadlineTimer patience(kStopPatience);
-        WaitInEventLoop([&] { return m_process.state() == QProcess::NotRunning || patience.hasExpired(); },
-                        kStopPatience);
-        m_process.close();
+    if (const qint64 id = m_process.processId(); id != 0) {
+        // Unlike a wait in the event loop, this one is not cut short when the program is told to quit.
+        RunBesideEventLoop([id, starting = m_starting] { EndServer(id, starting); });
+        if (m_process.processId() == id)
+            m_process.close();
     }
     if (QFile::exists(ProcessIdFile()))
         RunBesideEventLoop(StopFirebirdServer);

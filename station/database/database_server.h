@@ -1,11 +1,11 @@
 #pragma once
 
+#include "platform/process.h"
 #include "platform/result.h"
 #include "platform/time/timer.h"
 #include "station/database/location.h"
 
 #include <QDeadlineTimer>
-#include <QProcess>
 
 #include <optional>
 
@@ -46,7 +46,7 @@ private:
     QString m_reportedTrouble;
     platform::Timer m_nextAttempt;
     QDeadlineTimer m_starting;
-    QProcess m_process;
+    platform::ShelteredProcess m_process;
 };
 
 /// Ends the server that a station of this installation started and left behind. No other process is touched.

@@ -1,8 +1,7 @@
 #include "station/database/firebird/tools.h"
 
+#include "platform/process.h"
 #include "station/database/firebird/firebird_folder.h"
-
-#include <QProcess>
 
 namespace {
 
@@ -23,7 +22,7 @@ Status RunProgramAndWait(const ToolRun& run)
     if (!run.root.isEmpty())
         environment.insert("FIREBIRD", run.root);
 
-    QProcess tool;
+    platform::ShelteredProcess tool;
     tool.setProcessEnvironment(environment);
     tool.setProcessChannelMode(QProcess::MergedChannels);
     tool.start(run.program, run.arguments);
