@@ -1,65 +1,96 @@
 #include "platform/quit_signals.h"
 
 #include <sys/eventfd.h>
-#include <unistd.h>
 
+#include <algorithm>
+#include <array>
 #include <atomic>
 #include <cerrno>
 #include <csignal>
+#include <cstdlib>
+#include <future>
+#include <thread>
 
 namespace platform {
 namespace {
 
-// A signal handler can reach nothing but a global.
-constinit std::atomic<int> signalEvent{-1};
+constexpr std::array kQuitSignals{SIGTERM, SIGINT, SIGHUP};
+constexpr std::chrono::milliseconds kDestructionPatience{500};
+
+// A signal handler can reach nothing but a global. The event is never closed, as a signal may come at any moment.
+constinit std::atomic<int> quitEvent{-1};
+constinit std::atomic<bool> askedToQuit{false};
+
+int QuitEvent()
+{
+    if (quitEvent < 0)
+        quitEvent = ::eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
+    return quitEvent;
+}
 
 void OnSignal(int)
 {
     const int savedError = errno;
-    ::eventfd_write(signalEvent, 1);
+    AskToQuit();
     errno = savedError;
 }
 
-void HandleQuitSignalsWith(void (*handler)(int))
+struct sigaction HandlingOf(int signal)
 {
     struct sigaction action = {};
-    action.sa_handler = handler;
-    action.sa_flags = SA_RESTART;
-    ::sigaction(SIGTERM, &action, nullptr);
-    ::sigaction(SIGINT, &action, nullptr);
+    ::sigaction(signal, nullptr, &action);
+    return action;
 }
 
 } // namespace
 
-QuitSignals::QuitSignals(std::function<void()> onQuit)
+QuitSignals::QuitSignals(std::function<void()> onQuit) : m_notifier(QuitEvent(), QSocketNotifier::Read)
 {
-    signalEvent = ::eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK);
-    m_notifier = std::make_unique<QSocketNotifier>(signalEvent.load(), QSocketNotifier::Read);
-    QObject::connect(m_notifier.get(), &QSocketNotifier::activated, [onQuit = std::move(onQuit)] {
+    QObject::connect(&m_notifier, &QSocketNotifier::activated, [onQuit = std::move(onQuit)] {
         eventfd_t count = 0;
-        if (::eventfd_read(signalEvent, &count) == 0)
+        if (::eventfd_read(quitEvent, &count) == 0)
             onQuit();
     });
-    HandleQuitSignalsWith(OnSignal);
+
+    struct sigaction action = {};
+    action.sa_handler = OnSignal;
+    action.sa_flags = SA_RESTART;
+    for (const int signal : kQuitSignals) {
+        if (signal != SIGHUP || HandlingOf(signal).sa_handler != SIG_IGN)
+            ::sigaction(signal, &action, nullptr);
+    }
     std::signal(SIGPIPE, SIG_IGN);
 }
 
-QuitSignals::~QuitSignals()
+void AskToQuit()
 {
-    HandleQuitSignalsWith(SIG_DFL);
-    m_notifier.reset();
-    ::close(signalEvent.exchange(-1));
+    askedToQuit = true;
+    ::eventfd_write(quitEvent, 1);
+}
+
+bool WasAskedToQuit()
+{
+    return askedToQuit;
 }
 
 void KeepQuitSignalHandlers(const std::function<void()>& work)
 {
-    struct sigaction onTerminate {};
-    struct sigaction onInterrupt {};
-    ::sigaction(SIGTERM, nullptr, &onTerminate);
-    ::sigaction(SIGINT, nullptr, &onInterrupt);
+    std::array<struct sigaction, kQuitSignals.size()> kept{};
+    std::ranges::transform(kQuitSignals, kept.begin(), HandlingOf);
     work();
-    ::sigaction(SIGTERM, &onTerminate, nullptr);
-    ::sigaction(SIGINT, &onInterrupt, nullptr);
+    for (std::size_t i = 0; i < kept.size(); ++i)
+        ::sigaction(kQuitSignals[i], &kept[i], nullptr);
+}
+
+void DestroyOrExit(std::unique_ptr<QObject> application, int exitCode)
+{
+    std::promise<void> destroyed;
+    const std::jthread watchdog([exitCode, done = destroyed.get_future()] {
+        if (done.wait_for(kDestructionPatience) == std::future_status::timeout)
+            std::_Exit(exitCode);
+    });
+    application.reset();
+    destroyed.set_value();
 }
 
 } // namespace platform

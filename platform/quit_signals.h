@@ -7,19 +7,29 @@
 
 namespace platform {
 
-/// Turns SIGTERM and SIGINT into a call on this thread's event loop, so that the program can leave in good order.
-/// A program has one. It also makes a write to a closed connection an error instead of the end of the process.
+/// Turns SIGTERM, SIGINT and SIGHUP into a call on this thread's event loop, so that the program can leave in good
+/// order. A program has one at a time. Once it has had one, these signals no longer end the process, however late in
+/// its exit they come, and neither does a write to a closed connection. Under `nohup` SIGHUP stays ignored.
 class QuitSignals {
 public:
     explicit QuitSignals(std::function<void()> onQuit);
-    ~QuitSignals();
     Q_DISABLE_COPY_MOVE(QuitSignals)
 
 private:
-    std::unique_ptr<QSocketNotifier> m_notifier;
+    QSocketNotifier m_notifier;
 };
 
-/// Runs `work` and then puts back the handling of SIGTERM and SIGINT, for a library that installs its own.
+/// Does what one of those signals does. From any thread.
+void AskToQuit();
+/// Also when no event loop has run since.
+bool WasAskedToQuit();
+
+/// Runs `work` and then puts back the handling of those signals, for a library that installs its own.
 void KeepQuitSignalHandlers(const std::function<void()>& work);
+
+/// Destroys the application object of a program that has stopped its work and saved everything. Qt would wait there for
+/// each host name that is still being looked up, for as long as a silent name server is given; instead the process
+/// then ends at once with `exitCode`.
+void DestroyOrExit(std::unique_ptr<QObject> application, int exitCode);
 
 } // namespace platform

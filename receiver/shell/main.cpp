@@ -1,5 +1,6 @@
 #include "common/text/qt_texts.h"
 #include "common/wheel_guard.h"
+#include "platform/display_loss.h"
 #include "platform/instance_lock.h"
 #include "platform/program_log.h"
 #include "platform/quit_signals.h"
@@ -44,21 +45,23 @@ void UseCompactFont()
     QApplication::setFont(font);
 }
 
-int Run(int& argc, char** argv)
+int Run()
 {
-    const ReceiverApplication application(argc, argv);
     UseCompactFont();
     UseRussianQtTexts();
     KeepWheelOffFields();
-    // Outlives the engine, so that a second Ctrl-C cannot cut short the delivery of the last alarms.
     const platform::QuitSignals quitSignals(&QCoreApplication::quit);
+    platform::QuitInOrderWhenDisplayEnds();
 
     ReceiverEngine engine;
     CMainWindow_ipreceiver window(engine);
     QObject::connect(&window, &CMainWindow_ipreceiver::Exited, &QCoreApplication::quit);
     engine.Start();
     window.show();
-    return QApplication::exec();
+    const int exitCode = QApplication::exec();
+    // The alarms leave before the windows are taken down: the display may be gone.
+    engine.Stop();
+    return exitCode;
 }
 
 int Refuse(int exitCode)
@@ -80,5 +83,9 @@ int main(int argc, char** argv)
     if (outcome != Outcome::Acquired)
         return Refuse(outcome == Outcome::HeldByAnother ? kExitAlreadyRunning : kExitNoLock);
     platform::KeepProgramLog("receiver.log");
-    return Run(argc, argv);
+
+    auto application = std::make_unique<ReceiverApplication>(argc, argv);
+    const int exitCode = Run();
+    platform::DestroyOrExit(std::move(application), exitCode);
+    return exitCode;
 }

@@ -118,13 +118,24 @@ TEST(SerialPorts, NamesBecomeDevicePaths)
 TEST(QuitSignals, ArriveOnTheEventLoop)
 {
     int asked = 0;
+    std::signal(SIGHUP, SIG_DFL);
     const QuitSignals quitSignals([&] { ++asked; });
-    for (const int signal : {SIGTERM, SIGINT}) {
+    for (const int signal : {SIGTERM, SIGINT, SIGHUP}) {
         asked = 0;
         std::raise(signal);
         EXPECT_EQ(asked, 0);
         EXPECT_TRUE(WaitFor([&] { return asked == 1; }));
     }
+}
+
+TEST(QuitSignals, LeaveAProgramUnderNohupRunning)
+{
+    int asked = 0;
+    std::signal(SIGHUP, SIG_IGN);
+    const QuitSignals quitSignals([&] { ++asked; });
+    std::raise(SIGHUP);
+    RunEventsFor(std::chrono::milliseconds(50));
+    EXPECT_EQ(asked, 0);
 }
 
 TEST(FullDisk, IsReportedAndCostsNoFileItsContent)

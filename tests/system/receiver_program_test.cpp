@@ -81,8 +81,8 @@ TEST_F(ReceiverProgram, DeliversAllThatItAcknowledgedWhenItIsTerminatedInABurst)
         else if (object % 50 == 0)
             answers += line.Receive(1 << 20, 10ms);
         // An impatient second signal must change nothing.
-        if (object == 1525 || object == 1575)
-            receiver.SendSignal(SIGTERM);
+        if (object == 1525 || object == 1575 || object == 1625)
+            receiver.SendSignal(object == 1575 ? SIGHUP : SIGTERM);
     }
     EXPECT_EQ(receiver.AwaitExit(), 0);
     answers += line.Receive(1 << 20, 100ms);

@@ -1,10 +1,12 @@
 #include "station/console/app/application.h"
 
+#include "platform/display_loss.h"
 #include "platform/instance_lock.h"
 #include "platform/process.h"
 #include "platform/program_log.h"
 #include "platform/quit_signals.h"
 #include "platform/storage/installation.h"
+#include "platform/time/time_zone.h"
 #include "station/console/dialogs/console_dialogs.h"
 #include "station/console/frame/main_frame.h"
 #include "station/console/view/main_view.h"
@@ -41,6 +43,7 @@ void ShowNumberLimits()
 int GiveUp(const QString& reason)
 {
     qWarning("%s", qUtf8Printable(reason));
+    const platform::QuitSignals quitSignals(&QCoreApplication::quit);
     ShowWarning(nullptr, reason);
     return EXIT_FAILURE;
 }
@@ -55,6 +58,16 @@ CZorvanNApp::CZorvanNApp(int& argc, char** argv, Edition edition)
     setWindowIcon(DrawIcon(Icon::Station));
     setQuitOnLastWindowClosed(false);
     ApplyStationLook();
+}
+
+int CZorvanNApp::Main(int argc, char** argv, Edition edition)
+{
+    platform::UseUtf8WithoutLocale();
+    platform::FixTimeZone();
+    auto application = std::make_unique<CZorvanNApp>(argc, argv, edition);
+    const int exitCode = application->Run();
+    platform::DestroyOrExit(std::move(application), exitCode);
+    return exitCode;
 }
 
 int CZorvanNApp::Run()
@@ -95,8 +108,11 @@ CZorvanNApp::Ending CZorvanNApp::RunStation()
     ConsoleDialogs dialogs;
     StationRuntime runtime({.edition = m_edition, .fireMonitoring = m_commandLine.fireMonitoring}, ui, dialogs);
 
-    bool terminated = false;
+    bool closing = false;
     const auto leave = [&] {
+        // The closing waits in event loops of its own, which must run to their end.
+        if (closing)
+            return;
         ui.StopWaiting();
         // A start that went on without its operator would take in alarms and not journal them.
         if (runtime.State().m_bStartInProgress)
@@ -104,10 +120,8 @@ CZorvanNApp::Ending CZorvanNApp::RunStation()
         // Ends the loops of all open dialogs too, so that the station is closed with none of its work under way.
         exit();
     };
-    const platform::QuitSignals quitSignals([&] {
-        terminated = true;
-        leave();
-    });
+    const platform::QuitSignals quitSignals(leave);
+    platform::QuitInOrderWhenDisplayEnds();
 
     CMainFrame frame(runtime);
     ui.SetOwner(&frame);
@@ -120,7 +134,8 @@ CZorvanNApp::Ending CZorvanNApp::RunStation()
         &runtime, [&runtime] { runtime.StartWork(); }, Qt::QueuedConnection);
     exec();
 
-    const bool restart = runtime.IsRestartPending() && !terminated;
+    closing = true;
+    const bool restart = runtime.IsRestartPending();
     runtime.Close();
-    return restart ? Ending::Restart : Ending::Exit;
+    return restart && !platform::WasAskedToQuit() ? Ending::Restart : Ending::Exit;
 }

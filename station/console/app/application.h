@@ -10,11 +10,12 @@ class CZorvanNApp : public QApplication {
 public:
     CZorvanNApp(int& argc, char** argv, Edition edition);
 
-    int Run();
+    static int Main(int argc, char** argv, Edition edition);
 
 private:
     enum class Ending { Exit, Restart };
 
+    int Run();
     /// What only one process of an installation may do at a time.
     int RunAlone();
     Ending RunStation();

@@ -1,0 +1,123 @@
+// Qt, Xlib and the session library each call exit() on finding their connection broken: in the middle of whatever the
+// program is doing, with its workers running and its alarms still in memory. The last two can be told not to. Qt 5 has
+// no such hook, so the program stands in for the function from which Qt learns of the break. Qt's requests to a broken
+// connection do nothing and their replies are empty, which is all that closing the windows needs. Xlib crashes on such
+// a request, so the few that Qt makes through it while the program stops are left out.
+//
+// The functions at the end take the place of the libraries' own because the programs export them (CMakeLists.txt).
+
+#include "platform/display_loss.h"
+
+#include "platform/quit_signals.h"
+
+#include <dlfcn.h>
+
+#include <atomic>
+
+struct xcb_connection_t;
+struct Display;
+
+namespace {
+
+constexpr auto kXcb = "libxcb.so.1";
+constexpr auto kXlib = "libX11.so.6";
+constexpr auto kSessionLibrary = "libICE.so.6";
+
+// The libraries pass nothing of ours to what they call.
+constinit std::atomic<bool> outliveDisplay{false};
+constinit std::atomic<bool> lossReported{false};
+/// The first one that worked. The sound library opens others, and must be told the truth about them.
+constinit std::atomic<xcb_connection_t*> windowsConnection{nullptr};
+
+/// Null when Qt has not loaded that library, as without X.
+template <typename Function>
+Function* LoadedFunction(const char* library, const char* name)
+{
+    void* const handle = ::dlopen(library, RTLD_LAZY | RTLD_NOLOAD);
+    return handle ? reinterpret_cast<Function*>(::dlsym(handle, name)) : nullptr;
+}
+
+int OnConnectionBroken(void* /*connection*/)
+{
+    if (!lossReported.exchange(true)) {
+        qWarning("the display or the desktop session has ended: stopping");
+        platform::AskToQuit();
+    }
+    return 0;
+}
+
+int ErrorOf(xcb_connection_t* connection)
+{
+    static const auto hasError = LoadedFunction<int(xcb_connection_t*)>(kXcb, "xcb_connection_has_error");
+    return hasError(connection);
+}
+
+bool IsDisplayGone()
+{
+    return outliveDisplay && windowsConnection && ErrorOf(windowsConnection) != 0;
+}
+
+template <typename Result, typename... Arguments>
+Result CallXlib(const char* name, Arguments... arguments)
+{
+    return LoadedFunction<Result(Arguments...)>(kXlib, name)(arguments...);
+}
+
+void SetBreakHandler(const char* library, const char* setter)
+{
+    if (const auto set = LoadedFunction<void*(int (*)(void*))>(library, setter))
+        set(OnConnectionBroken);
+}
+
+} // namespace
+
+void platform::QuitInOrderWhenDisplayEnds()
+{
+    outliveDisplay = true;
+    SetBreakHandler(kXlib, "XSetIOErrorHandler");
+    SetBreakHandler(kSessionLibrary, "IceSetIOErrorHandler");
+}
+
+extern "C" int xcb_connection_has_error(xcb_connection_t* connection)
+{
+    const int error = ErrorOf(connection);
+    if (error == 0) {
+        xcb_connection_t* none = nullptr;
+        windowsConnection.compare_exchange_strong(none, connection);
+    } else if (outliveDisplay && connection == windowsConnection) {
+        return OnConnectionBroken(connection);
+    }
+    return error;
+}
+
+/// Xlib exits after its handler has returned, unless told otherwise for that very display. A desktop's theme opens one
+/// of its own beside Qt's.
+extern "C" Display* XOpenDisplay(const char* name)
+{
+    using ExitHandler = void (*)(Display*, void*);
+    Display* const display = CallXlib<Display*>("XOpenDisplay", name);
+    const auto setExitHandler = LoadedFunction<void(Display*, ExitHandler, void*)>(kXlib, "XSetIOErrorExitHandler");
+    const ExitHandler carryOn = [](Display*, void*) {};
+    if (display && setExitHandler)
+        setExitHandler(display, carryOn, nullptr);
+    return display;
+}
+
+extern "C" int XCloseDisplay(Display* display)
+{
+    return IsDisplayGone() ? 0 : CallXlib<int>("XCloseDisplay", display);
+}
+
+// These two set a window's title.
+extern "C" int XmbTextListToTextProperty(Display* display, char** texts, int count, int style, void* property)
+{
+    constexpr int kFailed = -1;
+    return IsDisplayGone() ? kFailed
+                           : CallXlib<int>("XmbTextListToTextProperty", display, texts, count, style, property);
+}
+
+extern "C" void XSetWMName(Display* display, unsigned long window, void* property)
+{
+    if (!IsDisplayGone())
+        CallXlib<void>("XSetWMName", display, window, property);
+}

@@ -1,0 +1,40 @@
+#include "platform/process.h"
+#include "platform/quit_signals.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+
+/// Returns once the script has printed something.
+void StartMarked(QProcess& process, const QString& script)
+{
+    process.start("env", {"MARK=1", "sh", "-c", script});
+    ASSERT_TRUE(process.waitForReadyRead());
+}
+
+TEST(EndMarkedProcess, WaitsForOneAtWorkButNotForOneThatHasNotHeard)
+{
+    QProcess deaf;
+    StartMarked(deaf, "trap '' TERM; echo; read line");
+    platform::EndMarkedProcess(deaf.processId(), "MARK=1", 24h);
+    ASSERT_TRUE(deaf.waitForFinished());
+    EXPECT_EQ(deaf.exitStatus(), QProcess::CrashExit);
+
+    QProcess busy;
+    StartMarked(busy, "trap '(sleep 2; kill -USR1 $$) &' TERM; trap 'exit 0' USR1; echo; while :; do :; done");
+    platform::EndMarkedProcess(busy.processId(), "MARK=1", 24h);
+    ASSERT_TRUE(busy.waitForFinished());
+    EXPECT_EQ(busy.exitStatus(), QProcess::NormalExit);
+}
+
+TEST(DestroyOrExit, DoesNotWaitForAnApplicationThatHangs)
+{
+    struct Hanging : QObject {
+        ~Hanging() override { std::this_thread::sleep_for(24h); }
+    };
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    platform::DestroyOrExit(std::make_unique<QObject>(), 1);
+    EXPECT_EXIT(platform::DestroyOrExit(std::make_unique<Hanging>(), 7), testing::ExitedWithCode(7), "");
+}
+
+} // namespace
