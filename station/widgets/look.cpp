@@ -2,8 +2,10 @@
 
 #include "common/text/qt_texts.h"
 #include "common/wheel_guard.h"
+#include "platform/window_manager.h"
 
 #include <QApplication>
+#include <QDialog>
 #include <QPainter>
 #include <QProxyStyle>
 #include <QStyleOptionSlider>
@@ -67,6 +69,23 @@ QFont PixelFont(const QString& family, QFont::StyleHint fallback, int pixels, QF
     return font;
 }
 
+/// Openbox lets any window but a toolbar be minimised, whatever it asks for, and minimises its owner with it: putting
+/// the lamp panel away would take the journal off the screen. Only for Openbox, as others show a toolbar without a
+/// title bar. A modal dialog is left as it is, because nothing else can minimise the station while it is open.
+class OwnedWindowsAsToolbars : public QObject {
+public:
+    using QObject::QObject;
+
+private:
+    bool eventFilter(QObject* watched, QEvent* event) override
+    {
+        auto* window = event->type() == QEvent::Show ? qobject_cast<QDialog*>(watched) : nullptr;
+        if (window && window->parentWidget())
+            window->setAttribute(Qt::WA_X11NetWmWindowTypeToolBar, !window->isModal());
+        return false;
+    }
+};
+
 } // namespace
 
 void ApplyStationLook()
@@ -75,6 +94,8 @@ void ApplyStationLook()
     QApplication::setFont(SansFont(kDialogFontPixels));
     UseRussianQtTexts();
     KeepWheelOffFields();
+    if (QGuiApplication::platformName() == "xcb" && platform::WindowManagerName() == "Openbox")
+        qApp->installEventFilter(new OwnedWindowsAsToolbars(qApp));
 }
 
 QFont SansFont(int pixels, QFont::Weight weight)

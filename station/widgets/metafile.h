@@ -1,11 +1,12 @@
 #pragma once
 
-#include <QByteArray>
+#include <QImage>
 
 #include <optional>
 
-class QString;
+/// Whether the file is a WMF or EMF drawing, by its content.
+bool IsMetafile(const QString& path);
 
-/// Turns a WMF or EMF drawing, known by its content, into SVG. Nothing for any other file, and for a drawing that is
-/// damaged or takes too long. The work is done by `wmf2svg` or `emf2svg-conv` while the event loop runs.
-std::optional<QByteArray> MetafileAsSvg(const QString& path);
+/// Draws it on white, at its own size unless that is larger than any screen. Nothing for a drawing that is damaged or
+/// takes too much time or memory. The event loop runs meanwhile.
+std::optional<QImage> DrawMetafile(const QString& path);

@@ -4,7 +4,6 @@
 #include "station/widgets/form_dialog.h"
 #include "station/widgets/metafile.h"
 
-#include <QBuffer>
 #include <QGuiApplication>
 #include <QImageReader>
 #include <QNetworkInterface>
@@ -59,21 +58,6 @@ QString DescribeInterface(const QNetworkInterface& adapter, bool all)
     return text + '\n';
 }
 
-/// On white, at the drawing's own size unless that is larger than a screen.
-std::optional<QImage> DrawSvg(QByteArray& svg)
-{
-    constexpr QSize kLargest(4096, 4096);
-    QBuffer buffer(&svg);
-    QImageReader reader(&buffer, "svg");
-    const QSize size = reader.size();
-    if (size.isEmpty())
-        return std::nullopt;
-    reader.setScaledSize(size.scaled(size.boundedTo(kLargest), Qt::KeepAspectRatio));
-    reader.setBackgroundColor(Qt::white);
-    const QImage picture = reader.read();
-    return picture.isNull() ? std::nullopt : std::optional(picture);
-}
-
 } // namespace
 
 WaitCursor::WaitCursor()
@@ -99,10 +83,13 @@ std::optional<QImage> LoadPictureFromFile(const QString& path)
 {
     if (path.startsWith(R"(\\)"))
         return std::nullopt;
-    if (auto svg = MetafileAsSvg(path))
-        return DrawSvg(*svg);
+    if (IsMetafile(path))
+        return DrawMetafile(path);
     QImageReader reader(path);
     reader.setDecideFormatFromContent(true);
+    // Qt's SVG plug-in opens any file that a picture names, and crashes on a picture that names itself.
+    if (reader.format().startsWith("svg"))
+        return std::nullopt;
     // Qt takes memory for whatever size the header claims: gigabytes for a file of a few hundred bytes.
     constexpr qint64 kMaxPixels = 150'000'000; // An A0 floor plan scanned at 300 dpi fits.
     if (const QSize size = reader.size(); qint64{size.width()} * size.height() > kMaxPixels)

@@ -3,7 +3,6 @@
 #include "platform/process.h"
 #include "station/console/frame/indicator_panes.h"
 #include "station/console/lamps/lamp_panel.h"
-#include "station/console/loader/loader_dialog.h"
 #include "station/console/view/main_view.h"
 #include "station/network/companion/message_service.h"
 #include "station/resources/help.h"
@@ -30,8 +29,6 @@ constexpr int kClockIndent = 8;
 constexpr int kFlashCount = 6;
 constexpr auto kFlashPause = 20ms;
 constexpr int kTrayMenuLift = 15;
-// A window that is hidden before it has been restored would be shown minimised the next time.
-constexpr auto kRestoreTime = 300ms;
 // The shortest delay that desktops offer for the screen saver is a minute.
 constexpr auto kScreenSaverPeriod = 50s;
 
@@ -50,18 +47,6 @@ void RestoreOpenWindows(const QWidget& frame)
     }
     if (QWidget* dialog = QApplication::activeModalWidget())
         BringToFront(*dialog);
-}
-
-/// The frame's own window that has the pointer on its title bar, if any.
-QWidget* WindowPointedAtByTitle(const QWidget& frame)
-{
-    const QPoint pointer = QCursor::pos();
-    for (QWidget* window : frame.findChildren<QWidget*>()) {
-        if (window->isWindow() && window->isVisible() && window->frameGeometry().contains(pointer) &&
-            pointer.y() < window->geometry().top())
-            return window;
-    }
-    return nullptr;
 }
 
 } // namespace
@@ -164,31 +149,9 @@ void CMainFrame::FromTray()
 void CMainFrame::changeEvent(QEvent* event)
 {
     QMainWindow::changeEvent(event);
-    if (event->type() != QEvent::WindowStateChange || !isMinimized())
-        return;
-    // Showing or hiding the window inside its own change of state confuses window managers.
-    m_meantToMinimise = event->spontaneous() ? WindowPointedAtByTitle(*this) : nullptr;
-    if (m_meantToMinimise)
-        QMetaObject::invokeMethod(this, &CMainFrame::UndoMinimising, Qt::QueuedConnection);
-    else if (m_runtime.Companion().WantsTrayOnMinimise())
+    // Hiding the window inside its own change of state confuses window managers.
+    if (event->type() == QEvent::WindowStateChange && isMinimized() && m_runtime.Companion().WantsTrayOnMinimise())
         QMetaObject::invokeMethod(this, &CMainFrame::ToTray, Qt::QueuedConnection);
-}
-
-/// Openbox gives every window a minimise button, asked for or not, and minimises its owner with it. The operator who
-/// pressed that of the lamp panel did not mean to lose sight of the journal.
-void CMainFrame::UndoMinimising()
-{
-    BringToFront(*this);
-    m_putAwayTimer.StartOnce(kRestoreTime);
-}
-
-/// Only these two have a way back that loses nothing; any other window stays.
-void CMainFrame::PutAwayMeantWindow()
-{
-    if (m_meantToMinimise == &m_view->Lamps())
-        m_view->Lamps().StepAside();
-    else if (m_meantToMinimise == &m_view->Loader())
-        m_view->Loader().hide();
 }
 
 void CMainFrame::PostCloseRequest()

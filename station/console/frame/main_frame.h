@@ -4,7 +4,6 @@
 #include "station/console/frame/keyboard_hook.h"
 
 #include <QMainWindow>
-#include <QPointer>
 
 class IndicatorPanes;
 class QLabel;
@@ -38,8 +37,6 @@ private:
     void ShowIndicators(const Indicators& indicators);
     void ToTray();
     void FromTray();
-    void UndoMinimising();
-    void PutAwayMeantWindow();
 
     StationRuntime& m_runtime;
     CZorvanNView* m_view;
@@ -48,7 +45,5 @@ private:
     QSystemTrayIcon* m_tray = nullptr;
     KeyboardHook m_keyboard;
     platform::Timer m_screenSaverTimer;
-    QPointer<QWidget> m_meantToMinimise;
-    platform::Timer m_putAwayTimer{[this] { PutAwayMeantWindow(); }};
     bool m_askingToClose = false;
 };

@@ -18,7 +18,7 @@
 namespace {
 
 constexpr auto kPlacementKey = R"(Lamps\WPM)";
-// Asks for no minimise button, which would take the main window along. The frame deals with one shown anyway.
+// No minimise button: it would take the main window along.
 constexpr auto kWindowFlags = Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint | Qt::WindowCloseButtonHint;
 constexpr auto kCursorPeriod = 200ms;
 constexpr auto kBlinkRepaintPeriod = 800ms;

@@ -1,10 +1,12 @@
 #include "station/console/reports/picture_window.h"
 
+#include "platform/storage/installation.h"
 #include "station/core/pictures/picture_store.h"
 #include "station/objects/exchange/picture_title.h"
 #include "station/resources/icons.h"
 #include "station/widgets/widget_tools.h"
 
+#include <QFile>
 #include <QMouseEvent>
 #include <QPainter>
 #include <QPointer>
@@ -19,6 +21,12 @@ QSize FittedSize(QSize picture, QSize area)
     return picture.scaled(picture.boundedTo(area), Qt::KeepAspectRatio);
 }
 
+/// It belongs to no object, so nothing else would ever take it out of the pictures' folder.
+void RemoveScratchFile()
+{
+    QFile::remove(platform::InstallationPath("PICT/Nxxxxx_Rxx_#xx"));
+}
+
 } // namespace
 
 CShowPictureDialog::CShowPictureDialog(QWidget* parent, const CZV3ObjectsList& objects, Download download)
@@ -30,6 +38,8 @@ CShowPictureDialog::CShowPictureDialog(QWidget* parent, const CZV3ObjectsList& o
     setWindowFlag(Qt::WindowMinMaxButtonsHint);
     resize(kFirstSize);
     Present({});
+    RemoveScratchFile();
+    connect(this, &QObject::destroyed, &RemoveScratchFile);
 }
 
 void CShowPictureDialog::ShowPicture(s_ObjAddr address, int index, bool askServer)

@@ -223,7 +223,7 @@ QWidget* CZorvanNView::EditingWindow() const
         if (QWidget* editing = tool->EditingWindow())
             return editing;
     }
-    return nullptr;
+    return m_loader->isEnabled() ? nullptr : m_loader.get();
 }
 
 bool CZorvanNView::CloseProgram()

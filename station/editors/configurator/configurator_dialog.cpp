@@ -143,12 +143,15 @@ QLayout* CPConfDialog::MakeFilters()
     QPushButton* find = MakeButton("find", "Найти", [this] { Search(); });
     find->setDefault(true);
 
+    QPushButton* close = MakeButton("close", "Закрыть");
+    close->setEnabled(false);
+
     auto* fields = InRow({InColumn({"Номер объекта", m_numberFilter})});
     fields->addLayout(InColumn({"Адрес", m_addressFilter}), 1);
     fields->addLayout(InColumn({"Глобальный поиск (разделители: пробелы, знаки препинания)", m_textFilter}), 1);
     return InColumn(
         {fields, InRow({find, m_autoSearch, MakeButton("clear", "Очистить фильтр", [this] { SetFilters({}); }),
-                        Stretch{}, MakeButton("help", "Помощь", [this] { ShowInfo(this, kSearchHelp); })})});
+                        Stretch{}, MakeButton("help", "Помощь", [this] { ShowInfo(this, kSearchHelp); }), close})});
 }
 
 void CPConfDialog::MakeMenu()
@@ -185,6 +188,8 @@ void CPConfDialog::MakeMenu()
         emit LevelsDiagramWanted(address.IsNull() ? s_ObjAddr{0, 1} : address);
     });
     AddLampsMenu();
+    // The other workstations fetch every change by themselves.
+    AddCommand(bar, "refreshStations", "ОБНОВИТЬ СТАНЦИИ", [] {})->setEnabled(false);
 }
 
 void CPConfDialog::AddLampsMenu()

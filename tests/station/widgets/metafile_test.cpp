@@ -7,7 +7,8 @@
 
 #include <gtest/gtest.h>
 
-// Both drawings are 200 by 100: a red square on the left and a Russian caption beside it.
+// Both drawings are 200 by 100: a red square on the left and a Russian caption beside it. The WMF has a blue bitmap
+// in its top right corner.
 
 namespace {
 
@@ -22,19 +23,22 @@ QByteArray Words(std::initializer_list<int> values)
     return bytes;
 }
 
-QByteArray Wmf()
+QByteArray Wmf(const QString& caption = "Вход<&")
 {
     const auto record = [](int function, const QByteArray& data) {
         return Words<quint32>({3 + data.size() / 2}) + Words<quint16>({function}) + data;
     };
     const auto words = Words<quint16>;
+    const QByteArray text = ToCp1251(caption).leftJustified((caption.size() + 1) / 2 * 2, '\0');
+    const QByteArray bluePixel = Words<quint32>({40, 1, 1, 0x180001, 0, 0, 0, 0, 0, 0, 0xFF});
     const QByteArray records =
         record(0x103, words({8})) + record(0x20B, words({0, 0})) + record(0x20C, words({100, 200})) +
         record(0x2FC, words({0, 0xFF, 0, 0})) + record(0x12D, words({0})) + record(0x41B, words({100, 100, 0, 0})) +
         record(0x2FB, words({-20, 0, 0, 0, 400, 0, 0xCC00, 0, 0}) + QByteArray("Arial").leftJustified(32, '\0')) +
-        record(0x12D, words({1})) + record(0x521, words({6}) + ToCp1251("Вход<&") + words({40, 110})) + record(0, {});
+        record(0x12D, words({1})) + record(0x521, words({caption.size()}) + text + words({40, 110})) +
+        record(0xF43, words({0x20, 0xCC, 0, 1, 1, 0, 0, 20, 20, 0, 180}) + bluePixel) + record(0, {});
     return words({0xCDD7, 0x9AC6, 0, 0, 0, 200, 100, 96, 0, 0, 0x57DD}) +
-           words({1, 9, 0x300, 9 + records.size() / 2, 0, 2, 30, 0, 0}) + records;
+           words({1, 9, 0x300, 9 + records.size() / 2, 0, 2, 40 + text.size() / 2, 0, 0}) + records;
 }
 
 QByteArray Emf()
@@ -64,12 +68,32 @@ TEST(Metafile, IsDrawnWithItsCaptionsAndADamagedOneIsRefused)
         ASSERT_EQ(picture->size(), QSize(200, 100));
         EXPECT_EQ(picture->pixelColor(50, 50), Qt::red);
         EXPECT_EQ(picture->pixelColor(150, 90), Qt::white);
+        EXPECT_EQ(picture->pixelColor(190, 10), drawing == Wmf() ? Qt::blue : Qt::white);
         const QImage firstLetters = picture->copy(108, 35, 30, 30);
         EXPECT_NE(firstLetters, picture->copy(108, 70, 30, 30));
 
         ASSERT_TRUE(platform::ReplaceFile(path, drawing.left(45)));
         EXPECT_FALSE(LoadPictureFromFile(path));
     }
+}
+
+TEST(Metafile, APictureCannotBringInTheFilesThatItNames)
+{
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("N00012_R01_#00");
+    QImage secret(8, 8, QImage::Format_RGB32);
+    secret.fill(Qt::green);
+    ASSERT_TRUE(secret.save(folder.filePath("secret.png")));
+    const QString image = "<image width='200' height='100' xmlns:xlink='http://www.w3.org/1999/xlink' xlink:href='" +
+                          folder.filePath("secret.png") + "'/>";
+
+    ASSERT_TRUE(platform::ReplaceFile(path, "<svg width='200' height='100'>" + image.toUtf8() + "</svg>"));
+    EXPECT_FALSE(LoadPictureFromFile(path));
+
+    ASSERT_TRUE(platform::ReplaceFile(path, Wmf("</text>\n" + image + "<text >")));
+    const auto picture = LoadPictureFromFile(path);
+    ASSERT_TRUE(picture);
+    EXPECT_EQ(picture->pixelColor(50, 50), Qt::red);
 }
 
 } // namespace

@@ -36,8 +36,9 @@ public:
         QLayout* recipients = FormRows({{"Способ отправки SMS Технику", m_technicianWay},
                                         {"Адрес Техника (почта или телефон)", address},
                                         {"Способ отправки SMS для ГБР:", m_teamsWay}});
-        setLayout(InColumn(
-            {MakeGroup("Способы отправки СМС и ПОЧТЫ", ways), MakeGroup("Получатели", recipients), MakePageButtons()}));
+        setLayout(InColumn({MakeGroup("Способы отправки СМС и ПОЧТЫ", ways), MakeGroup("Получатели", recipients),
+                            MakePageButtons([] {})}));
+        findChild<QWidget*>("defaults")->setEnabled(false); // This page has none.
         ShowCurrent();
     }
 

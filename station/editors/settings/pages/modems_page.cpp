@@ -41,7 +41,8 @@ public:
             InColumn({MakeModemGroup(), MakeBalanceGroup(),
                       MakeNote("ПРИМЕЧАНИЕ. Для  просмотра лога поиска модема или лога запроса баланса нажмите F11 "
                                "и в появившемся окне нажмите на кнопку 'AT-команды'"),
-                      MakePageButtons()}));
+                      MakePageButtons([] {}, "Настр. по умолчанию(кроме таблицы связей)")}));
+        findChild<QWidget*>("defaults")->setEnabled(false); // This page has none.
         ShowCurrent();
         ShowStatus();
         m_statusTimer.Start(kStatusPeriod);
@@ -56,9 +57,13 @@ private:
             InRow({m_port, MakeSmallButton("clearPort", "X", [this] { SetPort({}); }),
                    MakeButton("takePort", "<---", [this] { SetPort(m_foundPort->text().trimmed()); }), m_foundPort,
                    MakeButton("search", "Выбор номера COM порта, куда подключен модем", [this] { Search(); })});
-        return MakeGroup(
-            "Модем № 0 (для SMS и обратной связи)",
-            FormRows({{"COM-порт", ports}, {"Уровень сигнала:", m_signal}, {"Код последней ошибки:", m_lastError}}));
+        QCheckBox* keepLog = MakeCheck("keepLog", "Вести рабочий лог обмена AT командами с модемом");
+        keepLog->setEnabled(false);
+        return MakeGroup("Модем № 0 (для SMS и обратной связи)", FormRows({{"COM-порт", ports},
+                                                                           {"Уровень сигнала:", m_signal},
+                                                                           {"Код последней ошибки:", m_lastError},
+                                                                           {{}, m_searchText},
+                                                                           {{}, keepLog}}));
     }
 
     QGroupBox* MakeBalanceGroup()
@@ -112,6 +117,7 @@ private:
 
     void Search()
     {
+        m_searchText->clear();
         std::vector<FoundModem> modems;
         RunBusy([&] { modems = m_runtime.Modem().SearchModems(); });
         QStringList texts;
@@ -141,6 +147,7 @@ private:
     QLineEdit* m_foundPort = MakeReadOnlyEdit("foundPort");
     QProgressBar* m_signal = new QProgressBar;
     QLineEdit* m_lastError = MakeReadOnlyEdit("lastError");
+    QPlainTextEdit* m_searchText = MakeTextBox("searchText");
     QComboBox* m_period = Watched(MakeCombo("period"));
     QLineEdit* m_resultAddress = Watched(MakeEdit("resultAddress"));
     QLineEdit* m_ussdCode = Watched(MakeEdit("ussdCode"));

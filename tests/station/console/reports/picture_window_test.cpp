@@ -1,3 +1,5 @@
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
 #include "station/console/reports/picture_window.h"
 #include "station/core/object_pictures.h"
 #include "station/objects/objects_list.h"
@@ -5,6 +7,7 @@
 #include "tests/support/widgets/widget_driver.h"
 
 #include <QBuffer>
+#include <QFile>
 #include <QTest>
 
 #include <gtest/gtest.h>
@@ -88,6 +91,19 @@ TEST_F(PictureWindow, ShowsWhatWasDownloadedAndNeverAnEarlierPictureInPlaceOfAMi
     window.ShowPicture(kShop, 0, false);
     EXPECT_TRUE(RedArea().isEmpty());
     EXPECT_TRUE(window.windowTitle().endsWith("(Магазин)"));
+}
+
+TEST_F(PictureWindow, TakesTheScratchFileAwayAndNoOtherPicture)
+{
+    const QString scratch = platform::InstallationPath("PICT/Nxxxxx_Rxx_#xx");
+    ASSERT_TRUE(SaveObjectPictureFile(kShop, 0, "plan") && platform::ReplaceFile(scratch, "plan"));
+    {
+        const CShowPictureDialog another(nullptr, data.m_Objects, {});
+        EXPECT_FALSE(QFile::exists(scratch));
+        ASSERT_TRUE(platform::ReplaceFile(scratch, "plan"));
+    }
+    EXPECT_FALSE(QFile::exists(scratch));
+    EXPECT_TRUE(QFile::exists(ObjectPicturePath(kShop, 0)));
 }
 
 } // namespace

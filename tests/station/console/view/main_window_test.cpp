@@ -13,7 +13,6 @@
 #include <QLineEdit>
 #include <QTest>
 #include <QTextEdit>
-#include <QWindow>
 
 using testing::ElementsAre;
 
@@ -96,6 +95,12 @@ TEST(MainWindow, ClosingAsksOnceAndNoLeavesEverythingRunning)
     EXPECT_TRUE(console.frame.isVisible() && console.view.Lamps().isVisible());
     EXPECT_TRUE(console.station.processor.AcceptsDeviceMessages());
 
+    // A busy Loader is shown in place of the question.
+    console.view.Loader().setEnabled(false);
+    console.frame.close();
+    EXPECT_TRUE(console.view.Loader().isVisible());
+    console.view.Loader().setEnabled(true);
+
     script.Message(kExitQuestion, QMessageBox::Yes);
     console.frame.close();
     EXPECT_EQ(console.exits, 1);
@@ -140,6 +145,7 @@ TEST(MainWindow, ButtonsFollowTheirWindowsAndTheStation)
     Click(console.frame, "loader");
     Click(console.frame, "loader");
     EXPECT_TRUE(console.Button("loader").isChecked());
+    EXPECT_EQ(console.view.Loader().windowType(), Qt::Dialog); // Or it would sink behind the main window.
     console.view.Loader().close();
     EXPECT_TRUE(WaitFor([&] { return !console.Button("loader").isChecked(); }));
 
@@ -321,31 +327,6 @@ TEST(Indicators, TheClockSaysHowFarAClientIsOff)
     ShowClock(clock, -62500ms);
     EXPECT_EQ(clock.text(), "-0062сек 14:05:09");
     EXPECT_EQ(clock.palette().windowText().color(), QColor(Qt::red));
-}
-
-TEST(MainWindow, OwnsTheLoaderAndStaysWhenOnlyTheLampPanelWasToBeMinimised)
-{
-    OpenConsole console;
-    console.Start();
-    console.Button("loader").trigger();
-    EXPECT_EQ(console.view.Loader().windowType(), Qt::Dialog);
-    console.view.Loader().hide();
-
-    CNewLampDialog& lamps = console.view.Lamps();
-    lamps.move(200, 200);
-    // As a window manager does it that minimises an owner together with its window.
-    const auto minimiseWithPointerAt = [&](const QPoint& pointer) {
-        QCursor::setPos(pointer);
-        console.frame.windowHandle()->setWindowState(Qt::WindowMinimized);
-        QCoreApplication::processEvents();
-    };
-    minimiseWithPointerAt(lamps.geometry().topRight() - QPoint(10, 1));
-    EXPECT_TRUE(WaitFor([&] { return !lamps.isVisible(); }));
-    EXPECT_FALSE(console.frame.isMinimized());
-
-    ASSERT_TRUE(lamps.ComeBack());
-    minimiseWithPointerAt(lamps.geometry().center());
-    EXPECT_TRUE(console.frame.isMinimized());
 }
 
 } // namespace

@@ -1,0 +1,53 @@
+#include "platform/window_manager.h"
+#include "tests/support/system/virtual_display.h"
+#include "tests/system/station_program.h"
+
+#include <QScopeGuard>
+
+namespace {
+
+using UnderOpenbox = StationProgram;
+
+constexpr auto kMainWindow = " - Watcher - ";
+constexpr auto kLampPanel = ": [0-9]+ $"; // xdotool does not match Russian letters in every locale.
+
+QString Xdotool(const QStringList& arguments)
+{
+    QProcess tool;
+    tool.start("xdotool", arguments);
+    EXPECT_TRUE(tool.waitForFinished()) << "xdotool: " << qPrintable(tool.errorString());
+    return tool.readAllStandardOutput().trimmed();
+}
+
+/// The id of the window with such a title; empty while there is none on the screen.
+QString Shown(const QString& title)
+{
+    return Xdotool({"search", "--onlyvisible", "--name", title});
+}
+
+TEST_F(UnderOpenbox, MinimisingTheLampPanelLeavesTheJournalOnTheScreen)
+{
+    const VirtualDisplay display;
+    QProcess manager;
+    manager.start("openbox", {"--sm-disable"});
+    const auto stopManager = qScopeGuard([&] {
+        manager.kill();
+        manager.waitForFinished();
+    });
+    ASSERT_TRUE(WaitFor([] { return platform::WindowManagerName() == "Openbox"; }));
+    RunningProgram& station = StartStation();
+    QString lamps;
+    ASSERT_TRUE(WaitFor([&] { return !(lamps = Shown(kLampPanel)).isEmpty(); }));
+
+    // The button, the window menu and the keyboard all come to this request.
+    Xdotool({"windowminimize", lamps});
+    RunEventsFor(1s);
+    const QString frame = Shown(kMainWindow);
+    ASSERT_FALSE(frame.isEmpty());
+
+    Xdotool({"windowminimize", frame});
+    EXPECT_TRUE(WaitFor([] { return Shown(kMainWindow).isEmpty() && Shown(kLampPanel).isEmpty(); }));
+    EXPECT_EQ(station.Stop(), 0);
+}
+
+} // namespace
