@@ -80,18 +80,6 @@ void ShelteredProcess::setupChildProcess()
     std::signal(SIGHUP, SIG_IGN);
 }
 
-void LimitedProcess::setupChildProcess()
-{
-    const auto limit = [](auto resource, qint64 most) {
-        const rlimit both{rlim_t(most), rlim_t(most)};
-        ::setrlimit(resource, &both);
-    };
-    limit(RLIMIT_CPU, m_limits.time.count());
-    limit(RLIMIT_DATA, m_limits.memory);
-    limit(RLIMIT_FSIZE, m_limits.fileSize);
-    limit(RLIMIT_CORE, 0);
-}
-
 void EndMarkedProcess(qint64 id, const QString& mark, std::chrono::milliseconds patience)
 {
     constexpr std::chrono::milliseconds kLookPeriod{20};

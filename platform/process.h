@@ -29,23 +29,6 @@ class ShelteredProcess : public QProcess {
     void setupChildProcess() override;
 };
 
-struct ProcessLimits {
-    std::chrono::seconds time; ///< of the processor
-    qint64 memory;
-    qint64 fileSize;
-};
-
-/// A child that fails or is ended by the system when it takes more than it is allowed, even after its parent has gone.
-class LimitedProcess : public QProcess {
-public:
-    explicit LimitedProcess(const ProcessLimits& limits) : m_limits(limits) {}
-
-private:
-    void setupChildProcess() override;
-
-    const ProcessLimits m_limits;
-};
-
 /// Ends process `id` and waits for it: politely at first, by force after `patience`, or as soon as it has slept through
 /// a whole second and so has not heard. It does so only when the process was started with `mark` ("NAME=value") in its
 /// environment, as a stored id may since have passed to another one.

@@ -5,7 +5,7 @@
 
 #include "common/text/cp1251.h"
 #include "common/threads/event_wait.h"
-#include "platform/process.h"
+#include "platform/limited_process.h"
 
 #include <QFileInfo>
 #include <QRegularExpression>

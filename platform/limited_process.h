@@ -1,0 +1,26 @@
+#pragma once
+
+#include <QProcess>
+
+#include <chrono>
+
+namespace platform {
+
+struct ProcessLimits {
+    std::chrono::seconds time; ///< of the processor
+    qint64 memory;
+    qint64 fileSize;
+};
+
+/// A child that fails or is ended by the system when it takes more than it is allowed, even after its parent has gone.
+class LimitedProcess : public QProcess {
+public:
+    explicit LimitedProcess(const ProcessLimits& limits) : m_limits(limits) {}
+
+private:
+    void setupChildProcess() override;
+
+    const ProcessLimits m_limits;
+};
+
+} // namespace platform
