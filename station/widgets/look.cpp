@@ -5,7 +5,6 @@
 #include "platform/window_manager.h"
 
 #include <QApplication>
-#include <QDialog>
 #include <QPainter>
 #include <QProxyStyle>
 #include <QStyleOptionSlider>
@@ -79,8 +78,9 @@ public:
 private:
     bool eventFilter(QObject* watched, QEvent* event) override
     {
-        auto* window = event->type() == QEvent::Show ? qobject_cast<QDialog*>(watched) : nullptr;
-        if (window && window->parentWidget())
+        auto* window = event->type() == QEvent::Show ? qobject_cast<QWidget*>(watched) : nullptr;
+        if (window && window->parentWidget() &&
+            (window->windowType() == Qt::Dialog || window->windowType() == Qt::Tool))
             window->setAttribute(Qt::WA_X11NetWmWindowTypeToolBar, !window->isModal());
         return false;
     }
