@@ -93,7 +93,7 @@ TEST(Metafile, APictureCannotBringInTheFilesThatItNames)
     ASSERT_TRUE(platform::ReplaceFile(path, Wmf("</text>\n" + image + "<text >")));
     const auto picture = LoadPictureFromFile(path);
     ASSERT_TRUE(picture);
-    EXPECT_EQ(picture->pixelColor(50, 50), Qt::red);
+    EXPECT_EQ(picture->pixelColor(5, 50), Qt::red); // The long caption has made the square narrow.
 }
 
 } // namespace
