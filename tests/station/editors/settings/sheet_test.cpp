@@ -60,7 +60,7 @@ TEST_F(SettingsSheet, FitsTheScreenAndDiscardsWhatWasNotSaved)
         SaveScreenshot(*sheet, "settings-" + page.objectName());
         const auto* save = page.findChild<QPushButton*>("save");
         EXPECT_FALSE(save && save->isEnabled()) << page.objectName().toStdString();
-        if (page.findChild<QPushButton*>("defaults"))
+        if (const auto* defaults = page.findChild<QPushButton*>("defaults"); defaults && defaults->isEnabled())
             Click(page, "defaults");
     }
     ClickCell(GridOf(Page("network"), "groups"), 4, 0);
