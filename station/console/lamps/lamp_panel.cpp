@@ -358,8 +358,9 @@ void CNewLampDialog::mouseMoveEvent(QMouseEvent* event)
         QCursor::setPos(event->globalX(), m_middlePressScreenY);
 
     m_pointer = event->pos();
+    // The strip names the lamp under the pointer.
     if (m_dragged.IsNull())
-        CNewLampDialog_FlashLampCursor();
+        update(0, 0, width(), m_layout.m_LDtopSpaceForLamps);
     else
         update();
 }

@@ -6,6 +6,7 @@
 
 #include <QLabel>
 #include <QPainter>
+#include <QScreen>
 
 namespace {
 
@@ -58,6 +59,33 @@ TEST_F(LampLookTest, ASilentImportantObjectBlinks)
     for (int second = 0; second < 2; ++second, clock.Advance(1s))
         looks.insert(ColorAt(PointOf(1)) + " " + ColorAt(PointOf(2)));
     EXPECT_EQ(looks, (std::set<std::string>{"red red", "yellow blue"}));
+}
+
+TEST_F(LampLookTest, TheStripOnTheScreenKeepsUpWithThePointerAndTheTimers)
+{
+    // Unlike `grab`, which paints anew, this sees only what the panel has repainted by itself.
+    const QRect strip(0, 0, panel.width(), panel.Layout().m_LDtopSpaceForLamps);
+    const auto onScreen = [&] {
+        QCoreApplication::processEvents();
+        return panel.screen()->grabWindow(panel.winId()).copy(strip).toImage();
+    };
+    s_IntervalReglament& maintenance = data.m_Objects.m_a_ObjTimers_GetRawPtr(kFirst)->reglament;
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"another name", [&] { QTest::mouseMove(panel.windowHandle(), PointOf(2)); }},
+        {"a new bar",
+         [&] {
+             maintenance.SetIntervalMinutes(true, 1, false);
+             clock.Advance(200ms);
+         }},
+        {"a full bar", [&] { clock.Advance(1min); }},
+    };
+    for (const auto& [what, change] : changes) {
+        const QImage before = onScreen();
+        change();
+        const QImage after = onScreen();
+        EXPECT_NE(after, before) << what;
+        EXPECT_EQ(after, panel.grab(strip).toImage()) << what;
+    }
 }
 
 TEST_F(LampLookTest, ARedBarWarnsOfLampsBeyondTheEdge)
