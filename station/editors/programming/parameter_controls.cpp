@@ -113,8 +113,12 @@ ParameterControl CellsControl(CChecksStaticVyx* cells, const s_SDT_ParamInfo& in
         cells->SetValue(quint32(std::get<quint64>(value)));
         *shown = {std::get<quint64>(value), cells->GetValue()};
     };
-    return {cells, show,
-            [cells, shown] { return cells->GetValue() == shown->inCells ? shown->given : cells->GetValue(); }};
+    const auto value = [cells, shown] {
+        if (const quint32 inCells = cells->GetValue(); inCells != shown->inCells)
+            *shown = {inCells, inCells};
+        return shown->given;
+    };
+    return {cells, show, value};
 }
 
 Result<ParameterControl> OwnControl(QWidget* widget, CVirtualParentForControls* own, const s_SDT_ParamInfo& info)

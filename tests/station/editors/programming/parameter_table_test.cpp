@@ -178,6 +178,8 @@ TEST_F(ParameterTable, CellsAndOwnControlsGetTheirValuesAndGiveThemBack)
     EXPECT_EQ(word->value, ParameterValue(quint64(300)));
     click(1);
     EXPECT_TRUE(Stored().startsWith("01"));
+    click(2);
+    EXPECT_TRUE(Stored().startsWith("02"));
 }
 
 TEST_F(ParameterTable, AControlIsMadeInThePlaceOfItsPlaceholder)
