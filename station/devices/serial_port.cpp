@@ -147,6 +147,16 @@ QByteArray CSerialPort::Read(int limit)
     return bytes;
 }
 
+int CSerialPort::GetInQueue() const
+{
+    return IsOpen() ? int(m_port->bytesAvailable()) : 0;
+}
+
+bool CSerialPort::Purge()
+{
+    return IsOpen() && m_port->clear();
+}
+
 void CSerialPort::LogTraffic(const QByteArray& block)
 {
     if (block.isEmpty())

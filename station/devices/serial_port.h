@@ -48,6 +48,10 @@ public:
     /// The number of bytes taken: none when the port is closed or the line has stopped draining.
     int Write(const QByteArray& bytes);
     QByteArray Read(int limit);
+    /// The number of bytes that a read would find.
+    int GetInQueue() const;
+    /// Drops what waits to be read or sent.
+    bool Purge();
 
     /// Oldest first.
     std::vector<QByteArray> TrafficLog() const { return m_trafficLog.Copy(); }

@@ -70,6 +70,24 @@ TEST(SerialPort, AFailedOpenIsToldWithItsSettings)
                                                    "Kол-во стоповых бит StopBits = полтора бита\r\n"));
 }
 
+TEST(SerialPort, APurgeDropsWhatWaitsInBothDirections)
+{
+    PseudoTerminal line;
+    CSerialPort port;
+    EXPECT_FALSE(port.Purge());
+    ASSERT_TRUE(port.Open({line.PortName()}));
+    line.Write("stale");
+    ASSERT_TRUE(WaitFor([&] { return port.GetInQueue() == 5; }));
+    port.Write("withdrawn");
+
+    EXPECT_TRUE(port.Purge());
+    EXPECT_EQ(port.GetInQueue(), 0);
+    port.Write("sent");
+    QByteArray arrived;
+    EXPECT_TRUE(WaitFor([&] { return !(arrived = line.ReadAvailable()).isEmpty(); }));
+    EXPECT_EQ(arrived, "sent");
+}
+
 TEST(SerialPort, TheTrafficLogKeepsTheLastBlocksUnlessASinkTakesThem)
 {
     PseudoTerminal line;
