@@ -25,6 +25,21 @@ TEST(Timer, FiresOncePerPeriodAndDoesNotCatchUp)
     EXPECT_EQ(fired, 2);
 }
 
+TEST(Timer, OnTheBeatOnlyTheFirstPeriodIsShortAndAStallDoesNotLoseTheBeat)
+{
+    TestClock clock;
+    const auto beat = platform::MonotonicNow();
+    std::vector<qint64> firedAt;
+    platform::Timer timer([&] { firedAt.push_back((platform::MonotonicNow() - beat).count()); });
+    clock.Advance(30ms);
+    timer.StartOnBeat(200ms);
+
+    clock.AdvanceInSteps(370ms, 10ms);
+    clock.Advance(1050ms);
+    clock.AdvanceInSteps(350ms, 10ms);
+    EXPECT_EQ(firedAt, (std::vector<qint64>{200, 400, 1450, 1600, 1800}));
+}
+
 TEST(Timer, IgnoresTheWallClockAndOutlasts32Bits)
 {
     TestClock clock;

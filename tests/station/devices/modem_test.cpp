@@ -142,7 +142,7 @@ TEST_F(Modem, LossAndReturnAreOneEventEachAndTheWaitingSmsGoesOut)
     EXPECT_EQ(Logged("MODEM APPEARED"), 1);
 }
 
-TEST_F(Modem, AStationWithoutAModemLosesNone)
+TEST_F(Modem, AStationWithoutAModemLosesNoneAndWaitsForOneNamedLater)
 {
     Start(1);
     modem->Link().SetConfiguredPort({});
@@ -150,6 +150,13 @@ TEST_F(Modem, AStationWithoutAModemLosesNone)
     const auto start = clock.Monotonic();
     ASSERT_TRUE(WaitFor([&] { return clock.Monotonic() - start > 25s; }));
     EXPECT_FALSE(modem->Exchange().TakeDisappeared());
+
+    device.Unplug();
+    const int looks = Logged("EnumModemsCOMPorts_inThisThread");
+    modem->Link().SetConfiguredPort(device.PortName());
+    ASSERT_TRUE(WaitFor([&] { return Logged("EnumModemsCOMPorts_inThisThread") > looks; }));
+    device.Plug();
+    EXPECT_TRUE(WaitFor([&] { return modem->Link().portOpened.load(); }));
 }
 
 TEST_F(Modem, ALongSearchFindsTheModemsSparesThePanelAndRaisesNoLoss)
