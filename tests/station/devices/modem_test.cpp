@@ -157,6 +157,7 @@ TEST_F(Modem, AStationWithoutAModemLosesNoneAndWaitsForOneNamedLater)
     ASSERT_TRUE(WaitFor([&] { return Logged("EnumModemsCOMPorts_inThisThread") > looks; }));
     device.Plug();
     EXPECT_TRUE(WaitFor([&] { return modem->Link().portOpened.load(); }));
+    EXPECT_EQ(Logged("-modem_reconnect_before_lost-"), 0) << "found by the retries, long before its silence is noticed";
 }
 
 TEST_F(Modem, ALongSearchFindsTheModemsSparesThePanelAndRaisesNoLoss)
