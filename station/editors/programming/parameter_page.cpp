@@ -3,6 +3,7 @@
 #include "station/devices/programming/device_models.h"
 #include "station/widgets/controls/check_cells.h"
 #include "station/widgets/form_kit.h"
+#include "station/widgets/look.h"
 
 namespace FX2 {
 
@@ -12,6 +13,7 @@ using Control = s_SDT_ParamInfo::Control;
 
 constexpr int kCaptionWidth = 330;
 constexpr int kFieldWidth = 110;
+constexpr int kChoiceFontPixels = 12; // The tails of the letters then fit beside a cell.
 
 QWidget* MakeChoices(const PageParameter& parameter)
 {
@@ -19,6 +21,7 @@ QWidget* MakeChoices(const PageParameter& parameter)
     choices->setSpacing(0);
     for (const QString& choice : parameter.choices) {
         QLabel* label = MakeLabel({}, choice);
+        label->setFont(SansFont(kChoiceFontPixels));
         label->setFixedHeight(CChecksStaticVyx::kCellSide);
         choices->addWidget(label);
     }
