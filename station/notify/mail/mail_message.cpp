@@ -81,20 +81,14 @@ QByteArray PriorityText(MailPriority priority)
     return priority == MailPriority::Low ? "4 (Low)" : "3 (Normal)";
 }
 
-struct CharacterSet {
-    QByteArray name;
-    const QTextCodec* codec;
-};
-
-CharacterSet CharacterSetOf(const MailMessage& message)
+const QTextCodec& CodecOf(const MailMessage& message)
 {
-    const QByteArray name = MailFieldText(message.characterSet).replace('"', "");
-    const QTextCodec* codec = QTextCodec::codecForName(name);
+    const QTextCodec* codec = QTextCodec::codecForName(message.characterSet.toUtf8());
     // The server must still recognise the ends of the lines and of the data.
     if (codec && codec->fromUnicode(".\r\n") == ".\r\n" &&
         codec->toUnicode(codec->fromUnicode(message.text)) == message.text)
-        return {name, codec};
-    return {"UTF-8", QTextCodec::codecForName("UTF-8")};
+        return *codec;
+    return *QTextCodec::codecForName("UTF-8");
 }
 
 QByteArray Header(const MailMessage& message, const QByteArray& characterSet, const QDateTime& localTime)
@@ -121,7 +115,7 @@ QByteArray Body(const QString& text, const QTextCodec& codec)
     QByteArray body;
     for (const QString& paragraph : text.split(lineEnd)) {
         for (const QByteArray& piece : SplitUtf8(paragraph.toUtf8(), kMaxLineBytes)) {
-            const QByteArray line = codec.fromUnicode(QString::fromUtf8(piece));
+            const QByteArray line = codec.fromUnicode(QString::fromUtf8(piece.constData(), piece.size()));
             // A leading dot is doubled, so that no line of the text can end the data.
             body += (line.startsWith('.') ? "." : "") + line + "\r\n";
         }
@@ -138,6 +132,7 @@ QByteArray MailFieldText(QString value)
 
 QByteArray MailDataBlock(const MailMessage& message, const QDateTime& localTime)
 {
-    const CharacterSet characterSet = CharacterSetOf(message);
-    return Header(message, characterSet.name, localTime) + Body(message.text, *characterSet.codec);
+    // The header takes the codec's own name, as Qt finds a codec whatever punctuation stands among the letters.
+    const QTextCodec& codec = CodecOf(message);
+    return Header(message, codec.name(), localTime) + Body(message.text, codec);
 }

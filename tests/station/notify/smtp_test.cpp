@@ -187,10 +187,12 @@ TEST(MailMessage, HeaderAndTextFollowTheOptions)
         {[](MailMessage& mail) { mail.recipients.resize(200, {"c@d.ru"}); }, "To: <c@d.ru>,\r\n <c@d.ru>,"},
         {[](MailMessage& mail) { mail.text = "ASCII"; }, "charset=\"US-ASCII\""},
         {[](MailMessage& mail) { mail.characterSet = "koi8-r"; },
-         "\"koi8-r\"\r\nContent-Transfer-Encoding: 8bit\r\n\r\n\xF1\r\n"},
+         "\"KOI8-R\"\r\nContent-Transfer-Encoding: 8bit\r\n\r\n\xF1\r\n"},
         {[](MailMessage&) {}, "\"UTF-8\"\r\nContent-Transfer-Encoding: 8bit\r\n\r\nЯ\r\n"},
         {[](MailMessage& mail) { mail.characterSet = "UTF-16"; }, "charset=\"UTF-8\""},
         {[](MailMessage& mail) { mail.characterSet = "no such"; }, "charset=\"UTF-8\""},
+        {[](MailMessage& mail) { mail.characterSet = "utf;8\\"; }, "charset=\"UTF-8\""},
+        {[](MailMessage& mail) { mail.text += QChar(0) + QString("the rest"); }, "the rest\r\n"},
     };
     for (const auto& [change, piece] : cases) {
         MailMessage mail{"a@b.ru", {{"c@d.ru"}}, "", "Я"};
