@@ -147,6 +147,12 @@ int XmlEncodingCodePage(const QString& name)
     return -1;
 }
 
+bool XmlEncodingsDiffer(const QString& first, const QString& second)
+{
+    const auto page = [](const QString& name) { return name.isEmpty() ? kWindows1251 : XmlEncodingCodePage(name); };
+    return page(first) > 0 && page(second) > 0 && page(first) != page(second);
+}
+
 const QTextCodec* CodecOfCodePage(int codePage)
 {
     if (codePage == kCodePointsPage)

@@ -11,5 +11,8 @@ constexpr int kCodePointsPage = 65005;
 /// Only a name that begins with "UTF-32" in capitals gives `kCodePointsPage`.
 int XmlEncodingCodePage(const QString& name);
 
+/// False when either name is unknown. The empty name is Windows-1251.
+bool XmlEncodingsDiffer(const QString& first, const QString& second);
+
 /// Null when the text is to be read as Windows-1251: for that page itself, an unknown one, or one without a codec.
 const QTextCodec* CodecOfCodePage(int codePage);

@@ -130,6 +130,9 @@ TEST(Xml, ConvertsBetweenCodePagesAndCodePoints)
 {
     EXPECT_EQ(XmlEncodingCodePage("UTF-32"), 65005);
     EXPECT_EQ(XmlEncodingCodePage("utf-32"), 12000);
+    EXPECT_TRUE(XmlEncodingsDiffer("", "UTF-8"));
+    EXPECT_FALSE(XmlEncodingsDiffer("cp1251", ""));
+    EXPECT_FALSE(XmlEncodingsDiffer("UTF-8", "no such"));
 
     const auto points = [](std::u32string_view text) {
         return QByteArray(reinterpret_cast<const char*>(text.data()), int(text.size() * sizeof(char32_t)));
