@@ -89,6 +89,18 @@ void ApplyItem(ByteReader item, CZV3ObjectsList& objects)
     object->m_LampFlags = LampFlag(item.U8());
 }
 
+void ClearItem(CObjectCondition& object, s_ObjTimers& timers)
+{
+    ApplyStateWord(object.bObjectIsIgnored ? kIgnored : 0, object, timers);
+    RestartInterval(timers.test);
+    RestartInterval(timers.protection);
+    RestartInterval(timers.access);
+    object.Set(ObjectLiveFlag::DisarmDelay, false);
+    for (const auto mask : kMasks)
+        object.*mask = 0;
+    object.m_LampFlags = {};
+}
+
 } // namespace
 
 QByteArray m_a_ConditionsNP_lampsyncro_bin_MakeObjectsList(const CZV3ObjectsList& objects,
@@ -126,18 +138,16 @@ bool m_a_ConditionsNP_lampsyncro_bin_ParseObjectsListAndSetToLamps(CZV3ObjectsLi
     return true;
 }
 
+void m_a_ConditionsNP_lampsyncro_ClearLampVisualForDebug(CZV3ObjectsList& objects, quint8 workstation, s_ObjAddr key)
+{
+    CObjectCondition* object = objects.m_a_ConditionsNP_GetRawPtr(key);
+    if (object && WsNum_IsClient(workstation))
+        ClearItem(*object, *objects.m_a_ObjTimers_GetRawPtr(key));
+}
+
 void m_a_ConditionsNP_lampsyncro_ClearLampVisualForDebug__for_all(CZV3ObjectsList& objects, quint8 workstation)
 {
     if (!WsNum_IsClient(workstation))
         return;
-    objects.ForEach([](s_ObjAddr, CObjectCondition& object, s_ObjTimers& timers) {
-        ApplyStateWord(object.bObjectIsIgnored ? kIgnored : 0, object, timers);
-        RestartInterval(timers.test);
-        RestartInterval(timers.protection);
-        RestartInterval(timers.access);
-        object.Set(ObjectLiveFlag::DisarmDelay, false);
-        for (const auto mask : kMasks)
-            object.*mask = 0;
-        object.m_LampFlags = {};
-    });
+    objects.ForEach([](s_ObjAddr, CObjectCondition& object, s_ObjTimers& timers) { ClearItem(object, timers); });
 }

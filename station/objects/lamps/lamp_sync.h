@@ -8,6 +8,7 @@
 
 class CZV3ObjectsList;
 class s_ObjGroupsTable;
+struct s_ObjAddr;
 
 // Only the server runs the objects' timers. A client reports the fingerprint of its lamps, and when that differs from
 // the server's it is sent the state of every object of its groups.
@@ -27,5 +28,6 @@ std::optional<LampSyncFingerprint> m_a_ConditionsNP_lampsyncro_bin_Make_CRC_list
 /// Applies a received list; the caller repaints. False, with nothing changed, on the server and for a broken list.
 bool m_a_ConditionsNP_lampsyncro_bin_ParseObjectsListAndSetToLamps(CZV3ObjectsList& objects, quint8 workstation,
                                                                    const QByteArray& list);
-/// On a client, forgets all that the server has sent, so that it is sent again.
+/// On a client, forgets what the server has sent of one object or of all, so that it is sent again.
+void m_a_ConditionsNP_lampsyncro_ClearLampVisualForDebug(CZV3ObjectsList& objects, quint8 workstation, s_ObjAddr key);
 void m_a_ConditionsNP_lampsyncro_ClearLampVisualForDebug__for_all(CZV3ObjectsList& objects, quint8 workstation);

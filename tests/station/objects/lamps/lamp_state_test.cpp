@@ -129,6 +129,13 @@ TEST(LampSync, AClientThatAppliedTheListHasTheServersFingerprint)
     m_a_ConditionsNP_lampsyncro_ClearLampVisualForDebug__for_all(client.m_Objects, kClient);
     EXPECT_EQ(client.List().mid(3), QByteArray(15, 0));
 
+    client.Apply(server.List());
+    m_a_ConditionsNP_lampsyncro_ClearLampVisualForDebug(client.m_Objects, kServerWorkstation, kKey);
+    m_a_ConditionsNP_lampsyncro_ClearLampVisualForDebug(client.m_Objects, kClient, {});
+    EXPECT_EQ(client.Fingerprint(), server.Fingerprint());
+    m_a_ConditionsNP_lampsyncro_ClearLampVisualForDebug(client.m_Objects, kClient, kKey);
+    EXPECT_EQ(client.List().mid(3), QByteArray(15, 0));
+
     const Station calmServer;
     client.Apply(server.List());
     client.Apply(calmServer.List());
