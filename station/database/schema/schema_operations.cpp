@@ -75,11 +75,10 @@ void EnsureComment(Database& db, const QString& table, const ColumnDefinition& c
         SetComment(db, table, column.name, text);
 }
 
-struct StoredIndex {
-    QString table;
-    QStringList columns;
-    IndexKind kind = IndexKind::Plain;
-};
+bool IsDefinedAs(const StoredIndex& stored, const s_DbIndexInfo& index)
+{
+    return stored.kind == index.kind && stored.columns.join(',') == index.columns.join(',').toUpper();
+}
 
 std::optional<StoredIndex> ReadIndex(Database& db, const QString& name)
 {
@@ -91,7 +90,7 @@ std::optional<StoredIndex> ReadIndex(Database& db, const QString& name)
     if (segments.empty())
         return std::nullopt;
     const Row& first = segments.front();
-    StoredIndex index{first.Text(0), {}};
+    StoredIndex index{name.toUpper(), first.Text(0)};
     if (first.Bool(2))
         index.kind = IndexKind::Unique;
     else if (first.Bool(3))
@@ -157,6 +156,37 @@ bool DB_GeneratorExists(Database& db, const QString& generator)
     return CatalogueHas(db, "RDB$GENERATORS", "RDB$GENERATOR_NAME", generator);
 }
 
+bool DB_ProcedureExists(Database& db, const QString& procedure)
+{
+    return CatalogueHas(db, "RDB$PROCEDURES", "RDB$PROCEDURE_NAME", procedure);
+}
+
+bool DB_IndexExists(Database& db, const QString& index)
+{
+    return CatalogueHas(db, "RDB$INDICES", "RDB$INDEX_NAME", index);
+}
+
+bool DB_IndexMatches(Database& db, const QString& table, const s_DbIndexInfo& index)
+{
+    const std::optional<StoredIndex> stored = ReadIndex(db, index.name);
+    return stored && stored->table == table.toUpper() && IsDefinedAs(*stored, index);
+}
+
+std::vector<StoredIndex> DB_ListIndices(Database& db, const QString& table, const QString& column)
+{
+    constexpr auto kSql = R"(
+        select distinct trim(I.RDB$INDEX_NAME)
+        from RDB$INDICES I join RDB$INDEX_SEGMENTS S on S.RDB$INDEX_NAME = I.RDB$INDEX_NAME
+        where cast(? as varchar(31)) in ('', I.RDB$RELATION_NAME) and cast(? as varchar(31)) in ('', S.RDB$FIELD_NAME)
+        order by 1)";
+    std::vector<StoredIndex> indices;
+    for (const Row& row : db.Query(kSql, {table.toUpper(), column.toUpper()})) {
+        if (const auto index = ReadIndex(db, row.Text(0)))
+            indices.push_back(*index);
+    }
+    return indices;
+}
+
 bool DB_TableIsEmpty(Database& db, const QString& table)
 {
     return !DB_TableExists(db, table) || !db.QueryRow("select first 1 1 from " + table);
@@ -198,7 +228,7 @@ bool DB_EnsureIndex(Database& db, const QString& table, const s_DbIndexInfo& ind
     const std::optional<StoredIndex> stored = ReadIndex(db, index.name);
     if (stored && stored->table != table.toUpper())
         return false;
-    if (stored && (index.anyDefinitionWillDo || (stored->columns == index.columns && stored->kind == index.kind)))
+    if (stored && (index.anyDefinitionWillDo || IsDefinedAs(*stored, index)))
         return true;
 
     if (index.kind == IndexKind::Unique)

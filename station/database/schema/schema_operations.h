@@ -10,8 +10,22 @@ bool DB_TableExists(Database& db, const QString& table);
 bool DB_FieldExists(Database& db, const QString& table, const QString& column);
 bool DB_TriggerExists(Database& db, const QString& trigger);
 bool DB_GeneratorExists(Database& db, const QString& generator);
+bool DB_ProcedureExists(Database& db, const QString& procedure);
+bool DB_IndexExists(Database& db, const QString& index);
+/// The table has an index of this name and kind, on the same columns in the same order.
+bool DB_IndexMatches(Database& db, const QString& table, const s_DbIndexInfo& index);
 /// Also true for a table that does not exist.
 bool DB_TableIsEmpty(Database& db, const QString& table);
+
+struct StoredIndex {
+    QString name;
+    QString table;
+    QStringList columns = {};
+    IndexKind kind = IndexKind::Plain;
+};
+
+/// The indices of the table that include the column, by name. An empty name stands for any.
+std::vector<StoredIndex> DB_ListIndices(Database& db, const QString& table, const QString& column = {});
 
 void DB_CreateTable(Database& db, const QString& table, const ColumnList& columns);
 void DB_DropTable(Database& db, const QString& table);

@@ -264,4 +264,30 @@ TEST_F(BareDatabaseTest, AUniqueIndexReplacesItsNamesakeAndCostsEveryCopyOfADupl
     EXPECT_THROW(m_db.Execute("insert into T values (5, 2)"), DatabaseError);
 }
 
+TEST_F(BareDatabaseTest, TellsWhichProceduresAndIndicesItHas)
+{
+    Run({"create table T (A integer, B integer)", "create unique index IX on T (A, B)", "create index IA on T (A)",
+         "create procedure P as begin end"});
+
+    EXPECT_TRUE(DB_ProcedureExists(m_db, "p"));
+    EXPECT_FALSE(DB_ProcedureExists(m_db, "T"));
+    EXPECT_TRUE(DB_IndexExists(m_db, "IX"));
+    EXPECT_FALSE(DB_IndexExists(m_db, "IY"));
+
+    EXPECT_TRUE(DB_IndexMatches(m_db, "t", {"ix", {"a", "b"}, IndexKind::Unique}));
+    EXPECT_FALSE(DB_IndexMatches(m_db, "T", {"IX", {"B", "A"}, IndexKind::Unique}));
+    EXPECT_FALSE(DB_IndexMatches(m_db, "T", {"IX", {"A", "B"}}));
+    EXPECT_FALSE(DB_IndexMatches(m_db, "U", {"IX", {"A", "B"}, IndexKind::Unique}));
+
+    const auto listed = [this](const QString& table, const QString& column) {
+        QString text;
+        for (const StoredIndex& index : DB_ListIndices(m_db, table, column))
+            text += index.name + " on " + index.table + '(' + index.columns.join(',') + ");";
+        return text;
+    };
+    EXPECT_EQ(listed("t", {}), "IA on T(A);IX on T(A,B);");
+    EXPECT_EQ(listed({}, "b"), "IX on T(A,B);");
+    EXPECT_EQ(listed("U", "A"), "");
+}
+
 } // namespace
