@@ -42,7 +42,7 @@ struct s_MessBody {
     std::uint16_t m_wCode = 0;
     std::uint16_t m_wValue16 = 0;
     s_decoded_six_bytes m_Alarm;
-    QByteArray m_abyRaw; ///< The control panel's own packet, at most `kMaxRawSize` bytes.
+    QByteArray m_abyRaw; ///< The control panel's own packet; one above `kMaxRawSize` cannot travel.
 
     /// False, leaving no bytes, when they do not fit.
     bool SetRawBytes(const QByteArray& bytes);
