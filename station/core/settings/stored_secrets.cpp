@@ -49,6 +49,9 @@ Result<s_ProgramSettings> WithSealedSecrets(const s_ProgramSettings& settings)
     s_ProgramSettings stored = settings;
     for (const SecretMember& secret : kSecrets) {
         QString& value = stored.*secret.value;
+        // Sealing it would make a new key file, which the one that is put back replaces.
+        if (anyLocked && value.isEmpty())
+            continue;
         if (anyLocked && value == settings.m_secretsAsRead.at(secret.key).value)
             value = settings.m_secretsAsRead.at(secret.key).stored;
         else if (const auto sealed = platform::ProtectSecret(value))

@@ -107,6 +107,24 @@ TEST(Settings, SecretsOutliveAKeyFileThatIsMissingDamagedOrForeign)
     }
 }
 
+TEST(Settings, TheDefaultsMakeNoKeyFileInPlaceOfTheMissingOne)
+{
+    s_ProgramSettings settings;
+    settings.SetNetAccount("post", "net");
+    ASSERT_TRUE(settings.SaveLoadJson(true));
+    const QByteArray key = Content("secret.key");
+    ASSERT_TRUE(QFile::remove(platform::InstallationPath("secret.key")));
+
+    settings = Loaded();
+    settings.SetDefaults();
+    ASSERT_TRUE(settings.SaveLoadJson(true));
+    EXPECT_FALSE(QFile::exists(platform::InstallationPath("secret.key")));
+
+    Put("secret.key", key);
+    EXPECT_EQ(Loaded().GetNetPassword(), "");
+    EXPECT_EQ(Loaded().m_linkKey, kDefaultLinkKey);
+}
+
 TEST(Settings, AfterTheLossOfTheKeyFileNewValuesAreTakenOneByOne)
 {
     ASSERT_TRUE(s_ProgramSettings().SaveLoadJson(true));
