@@ -5,6 +5,7 @@
 #include "station/core/operator_interface.h"
 #include "station/core/settings/stored_secrets.h"
 #include "station/database/backup/database_files.h"
+#include "station/database/schema/default_rows.h"
 #include "station/database/schema/schema_operations.h"
 #include "station/database/schema/structure_update.h"
 #include "station/database/station_state.h"
@@ -81,6 +82,10 @@ public:
             if (DB_GeneratorExists(m_db, kUnfinishedMark))
                 m_db.Execute(QString("drop generator %1").arg(kUnfinishedMark));
             DB_HashClearPasswords(m_db);
+            // Earlier updates left the table empty. No operator does: the settings write a row for every group.
+            Transaction transaction(m_db);
+            WriteFirstGroups(m_db);
+            transaction.Commit();
         };
         return Passed(TryDatabase(finish), kUpgradeCaption);
     }

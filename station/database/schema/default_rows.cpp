@@ -66,20 +66,6 @@ void DB_InitialContent_EventTags(Database& db, TimeKey now)
     }
 }
 
-/// A group without a row is disabled: the journal and the lamp panel then hide its objects.
-void WriteFirstGroups(Database& db, TimeKey now)
-{
-    constexpr int kLastGroup = 50;
-    if (!DB_TableIsEmpty(db, "OBJ_GROUPS"))
-        return;
-    std::set<int> groups = {1};
-    for (const Row& row : db.Query("select distinct WORKSTATION from OBJECTS"))
-        groups.insert(std::clamp<int>(quint8(row.Int(0)), 1, kLastGroup));
-    for (const int group : groups)
-        db.Execute("insert into OBJ_GROUPS (LASTCHANGETIME_UTC, GROUP1_255, DEST_WS) values (?, ?, '1|')",
-                   {now, group});
-}
-
 /// No object card can be saved without a type.
 void WriteFirstObjectType(Database& db, TimeKey now)
 {
@@ -107,6 +93,20 @@ void RefreshMessageTypes(Database& db)
     transaction.Commit();
 }
 
+void WriteFirstGroups(Database& db)
+{
+    constexpr int kLastGroup = 50;
+    if (!DB_TableIsEmpty(db, "OBJ_GROUPS"))
+        return;
+    const TimeKey now = GetUtcNowTimeKey();
+    std::set<int> groups = {1};
+    for (const Row& row : db.Query("select distinct WORKSTATION from OBJECTS"))
+        groups.insert(std::clamp<int>(quint8(row.Int(0)), 1, kLastGroup));
+    for (const int group : groups)
+        db.Execute("insert into OBJ_GROUPS (LASTCHANGETIME_UTC, GROUP1_255, DEST_WS) values (?, ?, '1|')",
+                   {now, group});
+}
+
 void WriteDefaultRows(Database& db)
 {
     const TimeKey now = GetUtcNowTimeKey();
@@ -115,7 +115,7 @@ void WriteDefaultRows(Database& db)
     DB_InitialContent_DeviceTypes(db, now);
     DB_InitialContent_Colors(db, now);
     DB_InitialContent_EventTags(db, now);
-    WriteFirstGroups(db, now);
+    WriteFirstGroups(db);
     WriteFirstObjectType(db, now);
     transaction.Commit();
 }

@@ -6,7 +6,10 @@ class Database;
 /// The sounds and colours that operators chose for them stay.
 void RefreshMessageTypes(Database& db);
 
+/// A database without groups gets group 1 and those of its objects, all shown on the server. A group without a row is
+/// disabled: the journal and the lamp panel then hide its objects.
+void WriteFirstGroups(Database& db);
+
 /// Resets the bus actions, the built-in device types and the colours, and adds the default event texts of those
-/// Contact ID device types that have none. A database without groups gets group 1 and those of its objects, all shown
-/// on the server; one without object types gets type 1.
+/// Contact ID device types that have none. A database without groups or object types gets the first ones.
 void WriteDefaultRows(Database& db);

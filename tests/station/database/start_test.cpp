@@ -126,6 +126,14 @@ TEST_F(UpgradeDriverTest, TheFirstCopyIsKeptUntilAnUpdateHasSucceeded)
     EXPECT_EQ(VersionOf(live + "_old"), 30010);
 }
 
+TEST_F(UpgradeDriverTest, ADatabaseThatAnEarlierUpgradeLeftWithoutGroupsGetsThem)
+{
+    db.Execute("update SYS_PARAM set DB_VERSION=30010");
+    db.Execute("delete from OBJ_GROUPS");
+    ASSERT_TRUE(Upgrade({}));
+    EXPECT_EQ(db.QueryInt("select count(*) from OBJ_GROUPS where GROUP1_255=1 and DEST_WS='1|'"), 1);
+}
+
 TEST_F(UpgradeDriverTest, AVersionMarkThatDoesNotHoldIsReported)
 {
     db.Execute("create trigger KEEP_VERSION for SYS_PARAM before update as begin new.DB_VERSION = old.DB_VERSION; end");
