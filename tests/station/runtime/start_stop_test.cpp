@@ -64,6 +64,12 @@ TEST_F(StartAndStop, WithoutTheKeyFileTheOperatorIsToldAndNoSealedTextIsUsedAsAS
     EXPECT_TRUE(ui.WasTold("secret.key: нет файла") && ui.WasTold("НЕ ПРИНИМАЮТСЯ"));
     Pass(2s);
     EXPECT_TRUE(IsFree(settings.m_25server_TCP_port));
+    db.Execute("update OPERS set NAME = '', OPERID = 1");
+    runtime.StopWork();
+
+    // Nobody would know the password of an emergency chief, and his presence would keep a usable one from being added.
+    startWithoutKey();
+    EXPECT_EQ(db.QueryInt("select count(*) from OPERS"), 1);
     runtime.StopWork();
 
     // Nobody could log in to a new database.
