@@ -54,6 +54,11 @@ FireMonitoring::FireMonitoring(StationState& state, ReferenceData& data, SystemE
     : m_state(state), m_data(data), m_events(events), m_isClientConnected(std::move(isClientConnected)),
       m_client(data.m_FireMonConnSetts, data.m_FireMonConnected)
 {
+    QObject::connect(&data.m_Objects, &CZV3ObjectsList::ObjectMoved, &m_connections,
+                     [this](s_ObjAddr from, s_ObjAddr to) {
+                         if (!to.IsNull())
+                             m_client.Renumber(from, to);
+                     });
 }
 
 void FireMonitoring::Start()
@@ -203,7 +208,7 @@ void FireMonitoring::SelectObjects()
 void FireMonitoring::SelectEvents()
 {
     auto& stream = m_client.Events();
-    if (!stream.queue.IsEmpty())
+    if (!m_client.TakesEvents())
         return;
     Attempt([&] {
         auto batch = SelectFireMonEvents(m_state.m_db, stream.mark, m_lastSelectedId);

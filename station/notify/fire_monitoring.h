@@ -2,6 +2,8 @@
 
 #include "station/notify/http/fire_mon_client.h"
 
+#include <QObject>
+
 #include <functional>
 
 class OperatorInterface;
@@ -58,4 +60,5 @@ private:
     qint64 m_lastSelectedId = 0;
 
     CThread_FIREMONITORING_client m_client;
+    QObject m_connections;
 };

@@ -12,8 +12,8 @@ namespace {
 
 constexpr auto kCyclePeriod = 1s;
 constexpr auto kPingPeriod = 20s;
-/// A batch that keeps failing is followed by a ping once in so many times.
-constexpr int kFailuresPerPing = 5;
+/// A batch that keeps failing is followed by a ping this often.
+constexpr auto kFailingPingPeriod = 4s;
 constexpr int kMostRetriesPerCycle = 10;
 constexpr auto kObjectsPath = "/api/Objs";
 constexpr auto kEventsPath = "/api/Events";
@@ -49,7 +49,7 @@ void Settle(FireMonStream<Item>& stream, std::vector<Item> records, const QStrin
 template <typename Item>
 void DropBatch(FireMonStream<Item>& stream)
 {
-    stream.failures = 0;
+    stream.failing = false;
     stream.pingAnswered = false;
     stream.queue.Clear();
 }
@@ -66,11 +66,12 @@ Json::Value ToStoredArray(const RefusedRecords<Item>& refused)
 template <typename Item>
 void FromStoredArray(const Json::Value& array, RefusedRecords<Item>& refused)
 {
-    for (const Json::Value& json : array) {
-        Item item;
-        FromStoredJson(json, item);
-        refused.AddFailed({item});
-    }
+    std::vector<Item> items;
+    for (const Json::Value& json : array)
+        FromStoredJson(json, items.emplace_back());
+    // As one part: there may be sound records among them, which must not wait for a turn behind the faulty ones.
+    if (!items.empty())
+        refused.AddFailed(std::move(items));
 }
 
 std::optional<Json::Value> ReadObjectFile(const char* name)
@@ -119,6 +120,7 @@ void CThread_FIREMONITORING_client::Run(const std::stop_token& stop)
     while (!stop.stop_requested()) {
         RunCycle(stop);
         m_thread.Wakeup().WaitFor(kCyclePeriod);
+        FollowRenumberings();
     }
     SaveState();
 }
@@ -144,6 +146,23 @@ void CThread_FIREMONITORING_client::RunCycle(const std::stop_token& stop)
     RetryRefused(m_events, kEventsPath, stop);
 }
 
+/// The service forgets the old number, so a fire that reached it under that would belong to no object.
+void CThread_FIREMONITORING_client::FollowRenumberings()
+{
+    while (const auto renumbering = m_renumberings.Peek()) {
+        const auto follow = [&](s_FireMonObjectEvent& event) {
+            if (event.object == renumbering->from)
+                event.object = renumbering->to;
+        };
+        std::vector<s_FireMonObjectEvent> batch = m_events.queue.Take();
+        std::ranges::for_each(batch, follow);
+        m_events.queue.PushAll(std::move(batch));
+        m_events.refused.ForEach(follow);
+        SaveRefused();
+        m_renumberings.Pop();
+    }
+}
+
 template <typename Item>
 void CThread_FIREMONITORING_client::PostBatch(FireMonStream<Item>& stream, const QString& path,
                                               const std::stop_token& stop)
@@ -152,9 +171,11 @@ void CThread_FIREMONITORING_client::PostBatch(FireMonStream<Item>& stream, const
     if (batch.empty())
         return;
     m_ping.Restart();
+    if (!stream.failing)
+        stream.nextPing.Start(kFailingPingPeriod);
     const int status = Post(path, FireMonRequestBody(batch, m_settings), stop);
     const bool failed = IsWorthRepeating(status);
-    if (failed && !IsBatchAtFault(stream, status, stop)) {
+    if (failed && !IsBatchAtFault(stream, stop)) {
         Report(status, stop);
         return;
     }
@@ -178,17 +199,18 @@ void CThread_FIREMONITORING_client::PostBatch(FireMonStream<Item>& stream, const
     Report(status, stop);
 }
 
-/// Counts one more failure of the stream's batch.
+/// Notes one more failure of the stream's batch.
 template <typename Item>
-bool CThread_FIREMONITORING_client::IsBatchAtFault(FireMonStream<Item>& stream, int status, const std::stop_token& stop)
+bool CThread_FIREMONITORING_client::IsBatchAtFault(FireMonStream<Item>& stream, const std::stop_token& stop)
 {
-    ++stream.failures;
-    const bool serviceWasUp = std::exchange(stream.pingAnswered, false);
-    if (status == kNoReply)
-        return false;
-    if (stream.failures % kFailuresPerPing == 0)
+    stream.failing = true;
+    if (stream.pingAnswered)
+        return true;
+    if (stream.nextPing.IsExpired()) {
         stream.pingAnswered = !IsWorthRepeating(Ping(stop));
-    return serviceWasUp;
+        stream.nextPing.Restart();
+    }
+    return false;
 }
 
 /// These requests do not put the ping off: it is the ping that notices a loss of the service meanwhile.
@@ -196,20 +218,16 @@ template <typename Item>
 void CThread_FIREMONITORING_client::RetryRefused(FireMonStream<Item>& stream, const QString& path,
                                                  const std::stop_token& stop)
 {
-    if (stream.failures > 0)
+    if (stream.failing)
         return;
     const s_TickTimer budget(kCyclePeriod);
     bool anySettled = false;
     for (int retry = 0; retry < kMostRetriesPerCycle && !stream.refused.IsEmpty() && !budget.IsExpired(); ++retry) {
         std::vector<Item> part = stream.refused.TakeNext();
         const int status = Post(path, FireMonRequestBody(part, m_settings), stop);
-        if (status == kNoReply) {
-            stream.refused.PutBack(std::move(part));
-            break;
-        }
         if (IsWorthRepeating(status)) {
             stream.refused.AddFailed(std::move(part));
-            if (!stream.refused.HasUntried())
+            if (status == kNoReply || !stream.refused.HasUntried())
                 break;
         } else {
             Settle(stream, std::move(part), path, status);
@@ -236,7 +254,7 @@ void CThread_FIREMONITORING_client::Report(int status, const std::stop_token& st
 {
     // A request that we broke off ourselves says nothing about the service.
     if (!stop.stop_requested())
-        m_exchangeOk.Set(status == kHttpOk && m_objects.failures == 0 && m_events.failures == 0);
+        m_exchangeOk.Set(status == kHttpOk && !m_objects.failing && !m_events.failing);
 }
 
 void CThread_FIREMONITORING_client::LoadState()

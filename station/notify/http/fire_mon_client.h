@@ -19,8 +19,9 @@ struct FireMonStream {
     std::atomic<TimeKey> mark = 0;
 
     // Used by the client's thread alone.
-    int failures = 0;          ///< Of the batch in `queue`.
-    bool pingAnswered = false; ///< Since that batch last failed.
+    bool failing = false;      ///< The batch in `queue` has failed.
+    s_TickTimer nextPing;      ///< While it fails.
+    bool pingAnswered = false; ///< Since it last failed.
     RefusedRecords<Item> refused;
 };
 
@@ -45,13 +46,24 @@ public:
     FireMonStream<s_FireMonObjectDescribe>& Objects() { return m_objects; }
     FireMonStream<s_FireMonObjectEvent>& Events() { return m_events; }
 
+    /// Gives the events of `from` that have been handed over and still wait the address `to`.
+    void Renumber(s_ObjAddr from, s_ObjAddr to) { m_renumberings.Push({from, to}); }
+    /// Not before every renumbering has been applied: its old number may be another object's by now.
+    bool TakesEvents() const { return m_renumberings.IsEmpty() && m_events.queue.IsEmpty(); }
+
 private:
+    struct Renumbering {
+        s_ObjAddr from;
+        s_ObjAddr to;
+    };
+
     void Run(const std::stop_token& stop);
     void RunCycle(const std::stop_token& stop);
+    void FollowRenumberings();
     template <typename Item>
     void PostBatch(FireMonStream<Item>& stream, const QString& path, const std::stop_token& stop);
     template <typename Item>
-    bool IsBatchAtFault(FireMonStream<Item>& stream, int status, const std::stop_token& stop);
+    bool IsBatchAtFault(FireMonStream<Item>& stream, const std::stop_token& stop);
     template <typename Item>
     void RetryRefused(FireMonStream<Item>& stream, const QString& path, const std::stop_token& stop);
     int Post(const QString& path, const QByteArray& body, const std::stop_token& stop) const;
@@ -68,6 +80,7 @@ private:
     std::atomic<bool> m_FireMonActive = false;
     FireMonStream<s_FireMonObjectDescribe> m_objects;
     FireMonStream<s_FireMonObjectEvent> m_events;
+    s_LockedQueue<Renumbering> m_renumberings{kWholeQueue};
 
     // Used by the thread alone.
     s_FireMonConnSetts m_settings;

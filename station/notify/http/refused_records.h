@@ -28,9 +28,6 @@ public:
 
     bool HasUntried() const { return !m_untried.empty(); }
 
-    /// For a part that got no answer at all.
-    void PutBack(Part part) { m_untried.push_back(std::move(part)); }
-
     /// For a part on which the service has failed.
     void AddFailed(Part part)
     {
@@ -66,6 +63,15 @@ public:
             for (Part& part : *parts)
                 std::erase_if(part, [&](const Item& item) { return keys.contains(item.Key()); });
             std::erase_if(*parts, [](const Part& part) { return part.empty(); });
+        }
+    }
+
+    template <typename Change>
+    void ForEach(Change change)
+    {
+        for (auto* parts : {&m_untried, &m_faulty}) {
+            for (Part& part : *parts)
+                std::ranges::for_each(part, change);
         }
     }
 

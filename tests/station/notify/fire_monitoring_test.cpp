@@ -23,6 +23,11 @@ namespace {
 
 constexpr TimeKey kNewYear = 20200101000000000;
 
+bool IsAnySetAside()
+{
+    return QFile::exists(platform::InstallationPath("fire_monitoring_refused.json"));
+}
+
 class FireMonitoringTest : public DatabaseTest, public SystemEventSink {
 protected:
     FireMonitoringTest()
@@ -48,7 +53,7 @@ protected:
         const Json::Value records = ReadJson(request.body, JsonEncoding::Utf8).value();
         if (!fatalText.isEmpty() && request.body.contains(fatalText)) {
             ++refusals;
-            return {500};
+            return {fatalStatus};
         }
         for (const Json::Value& record : status == 200 ? records : Json::Value()) {
             if (request.path == "/api/Objs")
@@ -124,6 +129,7 @@ protected:
     int status = 200;
     /// The service fails on every request that holds this.
     QByteArray fatalText;
+    int fatalStatus = 500;
     int refusals = 0;
     std::multiset<int> objects;
     std::multiset<int> events;
@@ -210,6 +216,58 @@ TEST_F(FireMonitoringTest, EventsThatTheServiceFailsOnBlockNoOthersAndAreTriedUn
     AddEvent(2002, kNewYear + 600);
     ASSERT_TRUE(RunUntil([&] { return MarkedEvents() == 2002; }));
     EXPECT_EQ(events.size(), 2002u);
+}
+
+TEST_F(FireMonitoringTest, AnEventOnWhichTheServiceHangsUpBlocksNoOthers)
+{
+    AddObject(1, 0);
+    AddObject(13, 0);
+    fatalText = R"("object_num":13,)";
+    fatalStatus = 100; // "Continue", and then no reply
+    AddEvent(1, kNewYear, 13);
+    AddEvent(2, kNewYear + 1);
+    fireMon->Start();
+    ASSERT_TRUE(WithinAMinute([&] { return MarkedEvents() == 1; }));
+
+    fatalText.clear();
+    ASSERT_TRUE(RunUntil([&] { return MarkedEvents() == 2; }));
+    EXPECT_THAT(events, ElementsAre(1, 2));
+}
+
+TEST_F(FireMonitoringTest, AfterARestartASoundEventThatWasSetAsideDoesNotQueueBehindTheFaultyOnes)
+{
+    AddObject(13, 0);
+    AddObject(14, 0);
+    Transaction filling(db);
+    for (int id = 1; id <= 200; ++id)
+        AddEvent(id, kNewYear + id, id < 200 ? 13 : 14);
+    filling.Commit();
+    fatalText = "inc_counter";
+    fireMon->Start();
+    ASSERT_TRUE(RunUntil(IsAnySetAside));
+
+    Restart();
+    fatalText = R"("object_num":13,)";
+    EXPECT_TRUE(WithinAMinute([&] { return MarkedEvents() == 1; }));
+}
+
+TEST_F(FireMonitoringTest, EventsThatWaitFollowTheirObjectToItsNewNumber)
+{
+    AddObject(13, 0);
+    ASSERT_TRUE(LoadAllReferenceData(data, state, ui));
+    fatalText = R"("object_num":13,)";
+    AddEvent(1, kNewYear, 13);
+    fireMon->Start();
+    ASSERT_TRUE(RunUntil(IsAnySetAside));
+    status = 503;
+    AddEvent(2, kNewYear + 1, 13);
+    ASSERT_TRUE(RunUntil([&] { return service.requests.back().body.contains(R"("inc_counter":"2")"); }));
+
+    ASSERT_TRUE(Objects_RenumberInBase(db, {13, 1}, {14, 1}));
+    RunSeconds(3);
+    status = 200;
+    ASSERT_TRUE(WithinAMinute([&] { return MarkedEvents() == 2; }));
+    EXPECT_THAT(events, ElementsAre(1, 2));
 }
 
 TEST_F(FireMonitoringTest, AnObjectThatTheServiceFailsOnIsReportedOnceAndGivesWayToItsNextEdit)
