@@ -291,7 +291,8 @@ TEST_F(FireMonitoringTest, AnObjectThatTheServiceFailsOnIsReportedOnceAndGivesWa
     status = 200;
 
     db.Execute("update OBJECTS set NAME='mended', FIREMON_LASTSENT_SERV_UTC=? where NOMER=13", {kNewYear + 1});
-    ASSERT_TRUE(RunUntil([&] { return objects.contains(13); }));
+    // A stop before the answer has been read would have the description sent again.
+    ASSERT_TRUE(RunUntil([&] { return objects.contains(13) && !IsAnySetAside(); }));
     fatalText.clear();
     Restart();
     AddEvent(7, kNewYear + 7);
