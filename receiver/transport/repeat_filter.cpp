@@ -1,5 +1,7 @@
 #include "receiver/transport/repeat_filter.h"
 
+#include "common/link_reports.h"
+
 #include <QHash>
 
 void CTimeMessageFilter::CheckRepeat(s_received_message_item& message, std::chrono::seconds interval)
@@ -13,17 +15,30 @@ void CTimeMessageFilter::CheckRepeat(s_received_message_item& message, std::chro
             m_entries.emplace(key, fresh);
         else
             message.m_flags |= e_flag_tmf_full;
-        return;
+    } else {
+        // An invalid time on either side gives 0, and so a repeat.
+        s_tmf_entry& entry = known->second;
+        const std::chrono::milliseconds distance(entry.deviceTime.msecsTo(fresh.deviceTime));
+        if (distance < std::min<std::chrono::milliseconds>(interval, entry.takenBackAfter)) {
+            message.m_flags |= distance.count() >= 0 ? e_flag_repeat : e_flag_repeat | e_flag_time_back;
+            return;
+        }
+        entry = fresh;
     }
+    TakeBackContraries(key, fresh.deviceTime);
+}
 
-    // An invalid time on either side gives 0, and so a repeat.
-    const std::chrono::milliseconds distance(known->second.deviceTime.msecsTo(fresh.deviceTime));
-    if (distance >= interval)
-        known->second = fresh;
-    else if (distance.count() >= 0)
-        message.m_flags |= e_flag_repeat;
-    else
-        message.m_flags |= e_flag_repeat | e_flag_time_back;
+void CTimeMessageFilter::TakeBackContraries(s_tmf_key key, const QDateTime& deviceTime)
+{
+    for (const LinkReport contrary : ContraryLinkReports({key.kyrMesCod, key.dataWord})) {
+        key.kyrMesCod = contrary.code;
+        key.dataWord = contrary.data;
+        if (const auto known = m_entries.find(key); known != m_entries.end()) {
+            s_tmf_entry& entry = known->second;
+            entry.takenBackAfter =
+                std::min(entry.takenBackAfter, std::chrono::milliseconds(entry.deviceTime.msecsTo(deviceTime)));
+        }
+    }
 }
 
 void CTimeMessageFilter::RemoveExpired()

@@ -13,6 +13,7 @@ public:
 
     /// Flags the message as a repeat when an equal one has a device time less than `interval` before its own, or
     /// after it. Otherwise remembers it for `interval`. A repeat does not prolong that.
+    /// The loss of a link is new again from the device time of its return, and the other way round.
     void CheckRepeat(s_received_message_item& message, std::chrono::seconds interval);
 
     /// Forgets the messages whose time is up. Call it every second.
@@ -29,9 +30,11 @@ private:
     struct s_tmf_entry {
         s_TickTimer lifetime;
         QDateTime deviceTime;
+        std::chrono::milliseconds takenBackAfter = std::chrono::milliseconds::max(); ///< By the device's clock.
     };
 
     static s_tmf_key KeyOf(const s_decoded_six_bytes& record);
+    void TakeBackContraries(s_tmf_key key, const QDateTime& deviceTime);
 
     std::unordered_map<s_tmf_key, s_tmf_entry, s_key_hash> m_entries;
 };

@@ -47,11 +47,8 @@ RepeatVerdict RepeatMap::RepeatWindowCheck(const RepeatKey& key, const s_DevTime
 
 void RepeatMap::EndSeries(const RepeatKey& key, const s_DevTimeStamp& stamp)
 {
-    const auto known = m_entries.find(key);
-    if (known == m_entries.end())
-        return;
-    Entry& entry = known->second;
-    entry.seriesEnd = std::min(entry.seriesEnd, std::max(DeviceTimeOf(stamp), entry.deviceTime + 1ms));
+    if (const auto known = m_entries.find(key); known != m_entries.end())
+        known->second.seriesEnd = std::min(known->second.seriesEnd, DeviceTimeOf(stamp));
 }
 
 void RepeatMap::RemoveExpired()

@@ -1,29 +1,22 @@
 #include "station/events/processing/link_losses.h"
 
-#include "station/events/decoder/code_groups.h"
-
-namespace {
-
-constexpr quint16 kLostLinks[] = {241, 242};
-constexpr quint16 kLinkBack = 245;
-
-} // namespace
+#include "common/link_reports.h"
 
 bool IsLinkLoss(const DecodedMessage& message)
 {
-    return message.code == kMessBusError && IsAmong(message.DataValue(), kLostLinks);
+    return IsLinkLoss(LinkReport{message.code, message.DataValue()});
 }
 
 bool IsLinkBack(const DecodedMessage& message)
 {
-    return message.code == kMessBusMessage && message.DataValue() == kLinkBack;
+    return LinkReport{message.code, message.DataValue()} == kLinkBack;
 }
 
 RepeatKey RepeatKeyOfLinkBack(const DecodedMessage& loss)
 {
     RepeatKey key = loss.KeyForRepeats();
-    key.code = kMessBusMessage;
-    key.dataWord = kLinkBack;
+    key.code = kLinkBack.code;
+    key.dataWord = kLinkBack.data;
     return key;
 }
 
@@ -42,8 +35,8 @@ bool PendingLinkLosses::Absorbs(const s_MessForProcessing& message)
 
 bool PendingLinkLosses::Cancel(s_ObjAddr address)
 {
-    for (const quint16 link : kLostLinks) {
-        const auto pending = m_pending.find({address, link});
+    for (const LinkReport loss : kLinkLosses) {
+        const auto pending = m_pending.find({address, loss.data});
         if (pending != m_pending.end() && platform::MonotonicNow() < pending->second.deadline) {
             m_pending.erase(pending);
             return true;
@@ -55,8 +48,8 @@ bool PendingLinkLosses::Cancel(s_ObjAddr address)
 std::vector<s_MessForProcessing> PendingLinkLosses::TakeDueOf(s_ObjAddr address)
 {
     std::vector<s_MessForProcessing> due;
-    for (const quint16 link : kLostLinks) {
-        const auto pending = m_pending.find({address, link});
+    for (const LinkReport loss : kLinkLosses) {
+        const auto pending = m_pending.find({address, loss.data});
         if (pending != m_pending.end() && platform::MonotonicNow() >= pending->second.deadline)
             due.push_back(m_pending.extract(pending).mapped().message);
     }
@@ -65,8 +58,8 @@ std::vector<s_MessForProcessing> PendingLinkLosses::TakeDueOf(s_ObjAddr address)
 
 void PendingLinkLosses::Renumber(s_ObjAddr from, s_ObjAddr to)
 {
-    for (const quint16 link : kLostLinks) {
-        if (auto pending = m_pending.extract({from, link})) {
+    for (const LinkReport loss : kLinkLosses) {
+        if (auto pending = m_pending.extract({from, loss.data})) {
             pending.key().first = pending.mapped().message.m_Addr = to;
             m_pending.insert(std::move(pending));
         }

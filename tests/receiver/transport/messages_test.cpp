@@ -85,6 +85,26 @@ TEST(RepeatFilter, ComparesContentButNotTheRoute)
     }
 }
 
+TEST(RepeatFilter, ALinkThatComesAndGoesIsNewsEachTimeButItsCopiesAreNot)
+{
+    constexpr std::pair kLost{126, 241};
+    constexpr std::pair kOtherLost{126, 242};
+    constexpr std::pair kBack{125, 245};
+    const struct {
+        std::pair<int, int> report;
+        int deviceSecond;
+        bool isRepeat;
+    } steps[] = {{kLost, 0, false}, {kOtherLost, 1, false},  {kLost, 2, true},   {kBack, 16, false},
+                 {kLost, 0, true},  {kBack, 16, true},       {kLost, 18, false}, {kBack, 16, true},
+                 {kLost, 19, true}, {kOtherLost, 19, false}, {kBack, 20, false}, {kLost, 20, false}};
+    CTimeMessageFilter filter;
+    for (const auto& step : steps) {
+        s_received_message_item message = Message(7, step.report.first, step.deviceSecond);
+        message.m_record.CONT.atr.dataWord = step.report.second;
+        EXPECT_EQ(FlagsOf(filter, message), step.isRepeat ? e_flag_repeat : 0) << "step " << &step - steps;
+    }
+}
+
 TEST(RepeatFilter, RepeatsDoNotProlongAnEntry)
 {
     TestClock clock;

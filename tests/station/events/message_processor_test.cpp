@@ -180,6 +180,7 @@ TEST_F(ProcessorTest, TheJournalEndsOnTheTrueStateOfALinkThatComesAndGoes)
         {{{0, kLost}, {16, kBack}, {18, kLost}, {35, kBack}, {36, kBack}}, {kLost, kBack, kLost, kBack}},
         {{{0, kLost}, {5, kBack}, {7, kLost}, {9, kBack, 4}}, {kLost}},
         {{{0, kLost}, {15, kBack}}, {kLost, kBack}},
+        {{{0, kLost}, {0, kBack}, {3, kLost, 3}, {3, kBack, 3}}, {}},
     };
     state.m_settings.SetKyrTimeout(60);
     ProcessingStation client(*this, 2);

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <cstdint>
+#include <span>
+
+/// A device's message by its code and data, to tell those that are about its links.
+struct LinkReport {
+    std::uint32_t code = 0;
+    std::uint32_t data = 0;
+
+    bool operator==(const LinkReport&) const = default;
+};
+
+inline constexpr LinkReport kLinkLosses[] = {{126, 241}, {126, 242}};
+inline constexpr LinkReport kLinkBack{125, 245};
+
+bool IsLinkLoss(LinkReport report);
+
+/// What the report takes back: the return for a loss, the losses for the return, nothing for any other message.
+/// A repeat filter must let those through again, or the journal could end on a state that the link has left.
+std::span<const LinkReport> ContraryLinkReports(LinkReport report);
