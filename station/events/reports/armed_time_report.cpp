@@ -35,7 +35,10 @@ ObjectHistory Collect(ReportReader& reader, s_ObjAddr address, const s_RepPeriod
 {
     ObjectHistory history;
     bool leftPeriod = false;
-    const auto take = [&](const CJournalElement& element) {
+    const auto take = [&](CJournalElement element) {
+        // The last row of a number that is given up may show an armed object, and no disarming will ever follow.
+        if (element.code == kOperObjectDeleted || element.code == kOperObjectRenumbered)
+            element.wasArmed = false;
         if (element.time < period.m_dtBegin && (!history.before || element.time > history.before->time))
             history.before = element;
         if (!period.Admits(element.time))

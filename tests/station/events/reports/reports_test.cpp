@@ -292,6 +292,7 @@ TEST_F(Reports, TellTheStateBeforeAnObjectsFirstRowFromItsMessage)
         {10, {.code = kMessZoneAlarm, .wasArmed = true}, "24.00"},
         {5, {.code = kMessArmed, .user = 32, .wasArmed = true}, "24.00"},
         {10, {.code = kMessMainsLost}, "0.00"},
+        {10, {.code = kOperObjectDeleted, .wasArmed = true}, "0.00"},
     };
     settings.m_Period = {true, March(2, 0), March(3, 0)};
     for (const auto& test : cases) {
