@@ -52,16 +52,6 @@ void MoveObjectRows(Database& db, s_ObjAddr from, s_ObjAddr to, TimeKey now, Tim
                    {to.NOMER, to.RAZDEL, from.NOMER, from.RAZDEL});
 }
 
-/// The history keeps the number under which it happened. An alarm that still waits, for an operator (reason 4) or for
-/// the fire-monitoring service, is of no use to either without its object.
-void MoveOpenJournalRows(Database& db, s_ObjAddr from, s_ObjAddr to)
-{
-    // "+0" leaves the search to the index of numbers: nearly all rows share one partition.
-    db.Execute("update MESS_LOG set NOMER=?, RAZDEL=? where NOMER=? and RAZDEL+0=? "
-               "and (QUIT_REASON+0=4 or (FIREMON_IS_FOR+0=1 and FIREMON_IS_SENT+0<>1))",
-               {to.NOMER, to.RAZDEL, from.NOMER, from.RAZDEL});
-}
-
 std::map<s_ObjAddr, int> OldLampPositions(Database& db)
 {
     std::map<s_ObjAddr, int> positions;
@@ -78,6 +68,14 @@ std::map<s_ObjAddr, int> OldLampPositions(Database& db)
 TimeKey NextChangeTimeOfTable(Database& db, const QString& table)
 {
     return std::max(GetUtcNowTimeKey(), db.QueryInt("select max(LASTCHANGETIME_UTC) from " + table) + 1);
+}
+
+void MoveOpenJournalRows(Database& db, s_ObjAddr from, s_ObjAddr to)
+{
+    // "+0" leaves the search to the index of numbers: nearly all rows share one partition.
+    db.Execute("update MESS_LOG set NOMER=?, RAZDEL=? where NOMER=? and RAZDEL+0=? "
+               "and (QUIT_REASON+0=4 or (FIREMON_IS_FOR+0=1 and FIREMON_IS_SENT+0<>1))",
+               {to.NOMER, to.RAZDEL, from.NOMER, from.RAZDEL});
 }
 
 Status DB_InitTables_TouchAll(Database& db, Progress* progress)

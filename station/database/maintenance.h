@@ -13,6 +13,10 @@ struct s_FireMonConnSetts;
 /// has that time or a later one. Throws DatabaseError.
 TimeKey NextChangeTimeOfTable(Database& db, const QString& table);
 
+/// The history keeps the number under which it happened. A row that still waits, for an operator or for the
+/// fire-monitoring service, is of no use to either without its object. Throws DatabaseError.
+void MoveOpenJournalRows(Database& db, s_ObjAddr from, s_ObjAddr to);
+
 // Each of these is all-or-nothing, and may be called inside the caller's transaction.
 
 /// Gives every row of the reference tables a new change time, so that all workstations reload them.

@@ -37,7 +37,8 @@ void UpdateObjects(EventContext& context, const QString& assignments, const QStr
 bool StoreColumn(ActionTarget& target, const QString& assignments, const SqlValue& value)
 {
     return Store(target.context, [&] {
-        UpdateObjects(target.context, assignments, "NOMER=? and RAZDEL=?",
+        // The marker of an object that has just been renumbered elsewhere must keep its time.
+        UpdateObjects(target.context, assignments, "NOMER=? and RAZDEL=? and DELETED_MARK=0",
                       {value, target.address.NOMER, target.address.RAZDEL});
     });
 }

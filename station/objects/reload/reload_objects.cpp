@@ -34,14 +34,24 @@ struct ObjectEdit {
 };
 
 /// An object that another workstation has renumbered must stay armed, and in alarm if it was.
+bool FollowRenumbering(ReloadPass& pass, s_ObjAddr from, s_ObjAddr to)
+{
+    if (pass.IsFull() || !pass.data.m_Objects.Renumber(from, to))
+        return false;
+    pass.renumberedObjects.insert(to);
+    // The server has gone on journaling under the old number since the other workstation moved the rows.
+    if (pass.state.IsServer()) {
+        if (const Status moved = TryDatabase([&] { MoveOpenJournalRows(pass.state.m_db, from, to); }); !moved)
+            qWarning("The last alarms of a renumbered object keep its old number: %s", qUtf8Printable(moved.Reason()));
+    }
+    return true;
+}
+
 void RemoveDeletedObjects(ReloadPass& pass, const ObjectEdit& edit)
 {
-    CZV3ObjectsList& objects = pass.data.m_Objects;
     for (const s_ObjAddr key : edit.deleted) {
-        if (edit.IsRenumbering() && !pass.IsFull() && objects.Renumber(key, edit.written.front()))
-            pass.renumberedObjects.insert(edit.written.front());
-        else
-            objects.m_a_ConditionsNP_deleteObjectAndLamp(key, true);
+        if (!edit.IsRenumbering() || !FollowRenumbering(pass, key, edit.written.front()))
+            pass.data.m_Objects.m_a_ConditionsNP_deleteObjectAndLamp(key, true);
         pass.deletedObjects.insert(key);
     }
 }

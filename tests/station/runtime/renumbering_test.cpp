@@ -22,7 +22,8 @@ protected:
         AddObject(kShop, shop);
     }
 
-    void Edit(ObjectEditOperation operation, s_ObjAddr to)
+    void Edit(
+        ObjectEditOperation operation, s_ObjAddr to, const std::function<void()>& beforeReload = [] {})
     {
         s_ObjEditRequest request(data.m_Objects, kShop, kShop, ObjectCardMode::Edit, 0);
         request.m_Operation = operation;
@@ -32,6 +33,7 @@ protected:
         state.m_configuratorOperator = state.m_curOperator;
         ASSERT_TRUE(CZorvanNView_SafeDataBaseSluice__safe_EditObject_ID(GetParam() == 1 ? data : elsewhere, state, ui,
                                                                         runtime.Pictures(), request));
+        beforeReload();
         ASSERT_TRUE(runtime.Refresh().ReloadNow());
     }
 
@@ -87,6 +89,14 @@ TEST_P(Renumbering, AnOpenAlarmGoesAlongAndTheHistoryStays)
     ASSERT_EQ(journal.BottomRows().Count(), 2);
     Alarm(kMoved, kMessDisarmed);
     EXPECT_EQ(journal.BottomRows().Count(), 0);
+}
+
+TEST_P(Renumbering, IsNotTakenForADeletionAfterACommandToTheOldNumber)
+{
+    Alarm(kShop, kMessArmed);
+    Edit(ObjectEditOperation::Renumber, kMoved,
+         [this] { processor.ProMes_MakeOperatorEvent(kOperZoneSwitchedOff, kShop, {.zone = 2}); });
+    EXPECT_TRUE(Object(kMoved).m_bIsArmed);
 }
 
 TEST_P(Renumbering, ADeletedObjectLeavesItsSuccessorOnlyTheRowsToAcknowledge)

@@ -1,6 +1,7 @@
 #include "platform/storage/installation.h"
 #include "station/core/rights/password_hash.h"
 #include "station/events/actions/notices/response_team.h"
+#include "station/objects/storage/object_save.h"
 #include "station/runtime/parts/journal_saver.h"
 #include "station/runtime/parts/links/receiver_link.h"
 #include "station/runtime/parts/links/station_network.h"
@@ -200,6 +201,31 @@ TEST_F(StationNetworkTest, TheServerJudgesMaintenanceByWhatItKnowsAndTheClientIs
     startMaintenance();
     EXPECT_TRUE(WaitFor([&] { return isMaintained(server); }));
     EXPECT_EQ(server.CountLogged(kOperMaintenanceOn), 1);
+}
+
+TEST_F(StationNetworkTest, TheServerLoadsAClientsRenumberingBeforeItJournalsIt)
+{
+    constexpr s_ObjAddr kMoved{15, 1};
+    StartServer();
+    StartClient(client);
+    server.Alarm(kObject, kMessArmed);
+
+    s_ObjEditRequest request(client.data.m_Objects, kObject, kObject, ObjectCardMode::Edit, 0);
+    request.m_Operation = ObjectEditOperation::Renumber;
+    request.m_Addr = kMoved;
+    client.state.m_bConfiguratorVisible = true;
+    client.state.m_configuratorOperator = client.state.m_curOperator;
+    client.processor.ApplyObjectEditThroughSluice(request, [&] {
+        return *CZorvanNView_SafeDataBaseSluice__safe_EditObject_ID(client.data, client.state, client.ui,
+                                                                    client.runtime.Pictures(), request);
+    });
+    server.Alarm(kObject);
+
+    ASSERT_TRUE(WaitFor([&] { return server.CountLogged(kOperObjectChanged) > 0; }));
+    EXPECT_EQ(server.db.QueryInt("select F_18_ZORVANEDNOW from MESS_LOG where MESS_TYPE=?", {int{kOperObjectChanged}}),
+              1);
+    EXPECT_EQ(server.db.QueryInt("select NOMER from MESS_LOG where QUIT_REASON=4"), kMoved.NOMER)
+        << "The alarm that came in between";
 }
 
 TEST_F(StationNetworkTest, ARefusedClientShowsTheReasonAndMayBecomeTheServer)

@@ -3,6 +3,7 @@
 #include "station/core/operator_interface.h"
 #include "station/database/station_state.h"
 #include "station/events/commands/command_rules.h"
+#include "station/events/decoder/code_groups.h"
 #include "station/events/journal/journal.h"
 #include "station/events/message_processor.h"
 #include "station/network/workstations/client_login.h"
@@ -18,6 +19,8 @@ namespace {
 
 constexpr std::size_t kPanelCommandsPerTick = 5;
 constexpr auto kSmallestClockChange = 1s;
+constexpr quint16 kObjectEditCodes[] = {kOperObjectRenumbered, kOperObjectChanged, kOperObjectAdded,
+                                        kOperObjectDeleted};
 
 /// Changes only when somebody sets the computer's clock.
 std::chrono::milliseconds WallClockOffset()
@@ -154,7 +157,22 @@ bool StationNetwork::TakeCopy(const s_NetMess& copy)
             return true;
         }
     }
-    return m_station.processor.ProcessNetMessage(copy);
+    if (AwaitsReload(copy) || !m_station.processor.ProcessNetMessage(copy))
+        return false;
+    m_reloadAskedFor = false;
+    return true;
+}
+
+/// Until another workstation's edit is loaded, alarms are taken by the old card or dropped as unregistered, so it does
+/// not wait for the poll. The server journals the edit afterwards, because the row says whether the object is armed.
+bool StationNetwork::AwaitsReload(const s_NetMess& copy)
+{
+    if (copy.body.m_chKind != kMessKindOperator || !IsAmong(copy.body.m_wCode, kObjectEditCodes))
+        return false;
+    ChangeCounter& objects = m_station.data.m_db_changes_list[WatchedTable::Objects];
+    if (!std::exchange(m_reloadAskedFor, true))
+        objects.changed = true;
+    return objects.changed && m_station.state.IsServer();
 }
 
 void StationNetwork::ServeClients()

@@ -59,6 +59,7 @@ private:
     void ConfigureClient();
     bool MayUseData() const;
     bool TakeCopy(const s_NetMess& copy);
+    bool AwaitsReload(const s_NetMess& copy);
     void ServeClients();
     void FollowServer();
     void WatchServer();
@@ -71,5 +72,6 @@ private:
     ServerFiles m_serverFiles;
     ClientFiles m_clientFiles;
     s_TickTimer m_digestDue;
+    bool m_reloadAskedFor = false; ///< For the oldest of `m_messages`.
     std::chrono::milliseconds m_wallClockOffset{0};
 };
