@@ -8,6 +8,7 @@
 #include "station/events/processing_record.h"
 #include "station/objects/event_codes.h"
 #include "station/objects/reference_data.h"
+#include "station/objects/storage/object_rows.h"
 
 namespace {
 
@@ -196,4 +197,28 @@ bool CZorvanNView_ActionByULamp_SHOW_SymbolCommandCode_h(EventContext& context, 
     if (command < kShowOnAll || command > kShowWherePeriodicsOff)
         return true;
     return HideSpecialSymbols(context, Lamps(command - kShowOnAll), false);
+}
+
+void TakeBackRefusedCommands(EventContext& context)
+{
+    for (auto& [address, timeLeft] : context.ignoredAlarms)
+        timeLeft.Start(0ms);
+
+    const auto restore = [&context](const Row& row) {
+        CObjectCondition* object = context.data.m_Objects.m_a_ConditionsNP_GetRawPtr(ValidAddressOfRow(row));
+        if (!object)
+            return;
+        object->ZONE_SHUTDOWN_MASK = row.Mask("ZONE_SHUTDOWN_MASK") & object->ZONE_BEING_MASK;
+        object->Set(ObjectOption::HideSpecialSymbols, row.Bool("HIDE_SPECIAL_SYMB"));
+        object->Set(ObjectOption::CalmTampers, row.Bool("M_BCALMDOWNTEMPERS"));
+        object->Set(ObjectOption::CalmRadioBatteries, row.Bool("M_BCALMBATTRDNKEYRINGS"));
+    };
+    const Status read = TryDatabase([&] {
+        context.state.m_db.ForEach("select NOMER, RAZDEL, ZONE_SHUTDOWN_MASK, HIDE_SPECIAL_SYMB, M_BCALMDOWNTEMPERS, "
+                                   "M_BCALMBATTRDNKEYRINGS from OBJECTS where DELETED_MARK=0",
+                                   {}, restore);
+    });
+    if (!read)
+        qWarning("Refused commands were not taken back: %s", qUtf8Printable(read.Reason()));
+    context.data.m_LampsChangedByReload = true;
 }

@@ -25,3 +25,7 @@ bool CZorvanNView_ProMes_SendMesToBaseLog_NAU__WithObject(EventContext& context,
 bool CZorvanNView_ProMes_SendMesToBaseLog_NAU__cUT_HIDE_SPEC_SYMB(EventContext& context, quint16 command);
 /// Event 527.
 bool CZorvanNView_ActionByULamp_SHOW_SymbolCommandCode_h(EventContext& context, quint16 command);
+
+/// For a client that gave commands after it had lost its right, and has applied them to its own memory. Undoes what the
+/// server's lamp states do not cover: reads again what those commands store, and ends all ignoring of alarms.
+void TakeBackRefusedCommands(EventContext& context);

@@ -99,3 +99,12 @@ Permission CheckMaintenance(const ReferenceData& data, s_ObjAddr address)
         return Refusal::MaintenanceOffSchedule;
     return {};
 }
+
+Permission CheckTeamCall(const ReferenceData& data, quint16 team, s_ObjAddr address, quint16 operatorNumber)
+{
+    if (!data.m_Objects.m_a_ConditionsNP_contains(address))
+        return Refusal::NoSuchObject;
+    if (!data.m_a_Gbrs.contains(team) || !data.m_a_Operators.contains(operatorNumber))
+        return Refusal::NoSuchTeam;
+    return {};
+}

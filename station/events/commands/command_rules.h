@@ -22,3 +22,5 @@ Permission CheckObjectEvent(const EventContext& context, OperatorEventCode code,
 
 /// Maintenance silences an object's alarms. It may begin only while the object is disarmed and its schedule allows it.
 Permission CheckMaintenance(const ReferenceData& data, s_ObjAddr address);
+/// The call is journaled with its team, its object and its operator, so all three must be known.
+Permission CheckTeamCall(const ReferenceData& data, quint16 team, s_ObjAddr address, quint16 operatorNumber);

@@ -151,9 +151,7 @@ void LampCommands::ClearBottomRows() const
 
 void LampCommands::CallTeam(quint16 team) const
 {
-    const ReferenceData& data = m_context.data;
-    const bool known =
-        data.m_a_Gbrs.contains(team) && data.m_a_Operators.contains(m_context.state.m_curOperator.number);
-    if (Allows(known ? Check(kOperTeamCalled) : Refusal::NoSuchTeam))
+    const quint16 caller = m_context.state.m_curOperator.number;
+    if (Allows(Check(kOperTeamCalled)) && Allows(CheckTeamCall(m_context.data, team, m_address, caller)))
         CallResponseTeam(m_processor, team, m_address);
 }

@@ -261,7 +261,7 @@ void CThread_server_of_ZV2plus::OnPacket(s_native_conn_key connection, const s_n
     } else if (packet.command == e_netcmd_obx_command) {
         const auto command = s_netmsg_FromText<s_netmsg_obx_command>(packet.payload);
         if (command && Grants(connection, e_netcmd_obx_command, Action::CommandPanel))
-            m_panelCommands.Push(*command, WhenFull::Refuse);
+            m_panelCommands.Push({packet.sender_ws, *command}, WhenFull::Refuse);
     } else if (packet.command == e_netcmd_np_command) {
         // Answered in its turn, whatever becomes of it.
         const Permission permission = CheckClient(packet.sender_ws, Action::OpenConfigurator);

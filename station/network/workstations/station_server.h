@@ -10,6 +10,12 @@ struct ClientObjectCommand {
     bool permitted = false; ///< That workstation may use the configurator.
 };
 
+/// A client's command for an object's panel.
+struct ClientPanelCommand {
+    quint8 workstation = 0;
+    s_netmsg_obx_command command;
+};
+
 /// The server's end of the workstation network. A connection has 30 s to log in, and until then can do nothing else.
 class CThread_server_of_ZV2plus final : public WorkstationLink {
 public:
@@ -44,7 +50,7 @@ public:
     void Refuse(quint8 workstation, e_netcmd command, Refusal refusal);
 
     /// For objects' panels, from the clients that have the right to send them.
-    s_LockedQueue<s_netmsg_obx_command>& PanelCommands() { return m_panelCommands; }
+    s_LockedQueue<ClientPanelCommand>& PanelCommands() { return m_panelCommands; }
     s_LockedQueue<ClientObjectCommand>& ObjectCommands() { return m_objectCommands; }
 
 private:
@@ -86,7 +92,7 @@ private:
 
     s_MutexedValue<Settings> m_wanted;
     s_MutexedValue<Visitors> m_visitors;
-    s_LockedQueue<s_netmsg_obx_command> m_panelCommands{kMaxWaitingCommands};
+    s_LockedQueue<ClientPanelCommand> m_panelCommands{kMaxWaitingCommands};
     s_LockedQueue<ClientObjectCommand> m_objectCommands{kMaxWaitingCommands};
 
     // For the link's thread only.

@@ -27,11 +27,14 @@ bool FeedbackDispatcher::CZorvanNView_SendPKPfeedback(const FeedbackCommand& com
     if (WsNum_IsClient(m_settings.GetWorkStation()))
         return m_transport.ForwardToServer(command);
 
-    const auto toPanelPort = [this](const QByteArray& packet) { return m_transport.SendToPanelPort(packet); };
-    const bool sent = FbckCmd_BuildAndSend(toPanelPort, object, m_settings, command);
-    if (!object || !object->m_FeedBackProps.throughDriver)
-        return sent;
-    return SendThroughReceiver(*object, command) && sent;
+    bool panelPortTookIt = false;
+    const auto toPanelPort = [&](const QByteArray& packet) {
+        return panelPortTookIt = m_transport.SendToPanelPort(packet);
+    };
+    FbckCmd_BuildAndSend(toPanelPort, object, m_settings, command);
+    const bool receiverTookIt =
+        object && object->m_FeedBackProps.throughDriver && SendThroughReceiver(*object, command);
+    return panelPortTookIt || receiverTookIt;
 }
 
 bool FeedbackDispatcher::SendThroughReceiver(const CObjectCondition& object, const FeedbackCommand& command)

@@ -22,7 +22,7 @@ class FeedbackDispatcher {
 public:
     FeedbackDispatcher(const CZV3ObjectsList& objects, const s_ProgramSettings& settings, FeedbackTransport& transport);
 
-    /// False when the object is missing or ignored, the command is refused, or a route does not take it.
+    /// False when the object is missing or ignored, the command is refused, or no route takes it.
     bool CZorvanNView_SendPKPfeedback(const FeedbackCommand& command);
 
 private:

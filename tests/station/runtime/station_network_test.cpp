@@ -1,6 +1,7 @@
 #include "platform/storage/installation.h"
 #include "station/core/rights/password_hash.h"
 #include "station/events/actions/notices/response_team.h"
+#include "station/events/commands/lamp_commands.h"
 #include "station/objects/storage/object_save.h"
 #include "station/runtime/parts/journal_saver.h"
 #include "station/runtime/parts/links/receiver_link.h"
@@ -166,11 +167,16 @@ TEST_F(StationNetworkTest, AClientsCommandsAreCarriedOutByTheServer)
     client.runtime.Feedback().CZorvanNView_SendPKPfeedback({kObject, FeedbackCommand::kWordCommand17});
     EXPECT_TRUE(WaitFor([&] { return server.runtime.Receiver()->Queues().deviceCommands.Size() == 1; }));
 
+    server.data.m_Objects.m_a_ConditionsNP_GetRawPtr(kObject)->m_FeedBackProps.throughDriver = false;
+    client.runtime.Feedback().CZorvanNView_SendPKPfeedback({kObject, FeedbackCommand::kWordCommand17});
+    EXPECT_TRUE(WaitFor([&] { return client.ui.WasTold("Команда не отправлена"); }));
+
     server.data.m_a_Gbrs[3] = {3, "Сокол", "+79007654321"};
     CallResponseTeam(client.processor, 4, kObject);
     CallResponseTeam(client.processor, 3, kObject);
     ASSERT_TRUE(WaitFor([&] { return server.CountLogged(kOperTeamCalled) > 0; }));
     EXPECT_EQ(server.db.QueryInt("select sum(GBR_NUM_ZN) from MESS_LOG"), 3) << "There is no team 4";
+    EXPECT_TRUE(WaitFor([&] { return client.ui.WasTold("ГБР не вызвана"); }));
 
     ASSERT_TRUE(client.runtime.Pictures().m_a_ObjPict_SetPicture(kObject, 0, "plan", true));
     ASSERT_TRUE(WaitFor([] { return m_a_ObjPict_ReadFile(kObject, 0).has_value(); }));
@@ -226,6 +232,35 @@ TEST_F(StationNetworkTest, TheServerLoadsAClientsRenumberingBeforeItJournalsIt)
               1);
     EXPECT_EQ(server.db.QueryInt("select NOMER from MESS_LOG where QUIT_REASON=4"), kMoved.NOMER)
         << "The alarm that came in between";
+}
+
+TEST_F(StationNetworkTest, RefusedCommandsSilenceNothingOnAClientThatHasJustLostItsRight)
+{
+    ObjectConfig config;
+    config.ZONE_BEING_MASK = 0b111;
+    config.ZONE_SHUTDOWN_MASK = 0b100;
+    StartServer(config);
+    StartClient(client);
+    // As in the seconds before the client's next poll.
+    server.state.m_workstations.Find(2)->rights.canEditBase = false;
+    server.runtime.Network().ApplySettings();
+    client.state.m_settings.m_bOnceObjectQuiting = true;
+    CObjectCondition& object = *client.data.m_Objects.m_a_ConditionsNP_GetRawPtr(kObject);
+    object.ma_AZM = 0b10;
+    const auto silenced = [&object] {
+        return std::tuple(object.ZONE_SHUTDOWN_MASK, object.Has(ObjectOption::CalmTampers), object.m_bAlarmsIgnored);
+    };
+    const auto before = silenced();
+
+    const LampCommands commands(client.processor, kObject);
+    commands.Raise(kOperZoneSwitchedOff, {.zone = 1});
+    commands.Raise(kOperTamperIgnoringOn);
+    commands.SetAlarmsIgnored(true);
+    ASSERT_EQ(silenced(), std::tuple(0b101u, true, true));
+
+    ASSERT_TRUE(WaitFor([&] { return client.ui.WasTold("Станция не имеет прав на управление объектами"); }));
+    EXPECT_TRUE(WaitFor([&] { return silenced() == before; })) << testing::PrintToString(silenced());
+    EXPECT_EQ(server.CountLogged(kOperZoneSwitchedOff), 0);
 }
 
 TEST_F(StationNetworkTest, ARefusedClientShowsTheReasonAndMayBecomeTheServer)

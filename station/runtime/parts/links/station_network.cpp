@@ -2,6 +2,7 @@
 
 #include "station/core/operator_interface.h"
 #include "station/database/station_state.h"
+#include "station/events/actions/operator_actions.h"
 #include "station/events/commands/command_rules.h"
 #include "station/events/decoder/code_groups.h"
 #include "station/events/journal/journal.h"
@@ -26,6 +27,17 @@ constexpr quint16 kObjectEditCodes[] = {kOperObjectRenumbered, kOperObjectChange
 std::chrono::milliseconds WallClockOffset()
 {
     return std::chrono::milliseconds(platform::UtcNow().toMSecsSinceEpoch()) - platform::MonotonicNow();
+}
+
+/// The client has asked the same rules, but may not yet have heard that the object was armed or the team deleted.
+Permission CheckClientsEvent(const ReferenceData& data, const s_NetMess& event)
+{
+    const s_MessBody& body = event.body;
+    if (body.m_chKind == kMessKindOperator && body.m_wCode == kOperMaintenanceOn)
+        return CheckMaintenance(data, body.m_Addr);
+    if (body.m_chKind == kMessKindOperator && body.m_wCode == kOperTeamCalled)
+        return CheckTeamCall(data, body.m_wValue8, body.m_Addr, event.operatorNumber);
+    return {};
 }
 
 } // namespace
@@ -149,13 +161,10 @@ bool StationNetwork::MayUseData() const
 /// False when it must be offered again. The link has already refused what the sender has no right to.
 bool StationNetwork::TakeCopy(const s_NetMess& copy)
 {
-    // A client may not yet have heard that the object was armed.
-    const s_MessBody& body = copy.body;
-    if (m_station.state.IsServer() && body.m_chKind == kMessKindOperator && body.m_wCode == kOperMaintenanceOn) {
-        if (const Permission maintenance = CheckMaintenance(m_station.data, body.m_Addr); !maintenance) {
-            m_server.Refuse(body.m_bySourceWs, e_netcmd_mess, maintenance.Why());
-            return true;
-        }
+    const Permission permission = m_station.state.IsServer() ? CheckClientsEvent(m_station.data, copy) : Permission();
+    if (!permission) {
+        m_server.Refuse(copy.body.m_bySourceWs, e_netcmd_mess, permission.Why());
+        return true;
     }
     if (AwaitsReload(copy) || !m_station.processor.ProcessNetMessage(copy))
         return false;
@@ -179,8 +188,10 @@ void StationNetwork::ServeClients()
 {
     if (!MayUseData())
         return;
-    for (const FeedbackCommand& command : m_server.PanelCommands().Take(kPanelCommandsPerTick))
-        m_feedback.CZorvanNView_SendPKPfeedback(command);
+    for (const auto& [workstation, command] : m_server.PanelCommands().Take(kPanelCommandsPerTick)) {
+        if (!m_feedback.CZorvanNView_SendPKPfeedback(command))
+            m_server.Refuse(workstation, e_netcmd_obx_command, Refusal::NoWayToPanel);
+    }
 }
 
 void StationNetwork::FollowServer()
@@ -191,6 +202,8 @@ void StationNetwork::FollowServer()
         m_station.ui.Notify({"Сервер не выполнил команду.\n\n" + Permission(*refusal).Reason()});
         // The lamps here already show the command as carried out.
         ReportToServerSoon();
+        if (refusal == Refusal::WorkstationMayNotControl || refusal == Refusal::WorkstationMayNotConfigure)
+            TakeBackRefusedCommands(m_station.processor.Context());
     }
     if (const auto lamps = m_clientFiles.TakeServerLamps())
         m_station.journal.ApplyServerLampStates(*lamps);

@@ -171,7 +171,7 @@ TEST_F(WorkstationNetworkTest, AClientSpeaksOnlyInItsOwnName)
 
     EXPECT_EQ(CodesOf(intake), std::vector{3});
     ASSERT_EQ(server.PanelCommands().Size(), 1U);
-    const FeedbackCommand command = server.PanelCommands().TakeOldest().value();
+    const FeedbackCommand command = server.PanelCommands().TakeOldest().value().command;
     EXPECT_EQ(std::tuple(command.address.NOMER, command.command, command.value, command.extra),
               std::tuple(12, 17, 3, 0x1234));
 }

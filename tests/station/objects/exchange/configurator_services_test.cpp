@@ -14,9 +14,10 @@ struct RecordingTransport : FeedbackTransport {
     bool QueueForReceiver(const QByteArray& frame) override
     {
         frames.push_back(frame);
-        return true;
+        return hasReceiver;
     }
 
+    bool hasReceiver = true;
     int forwarded = 0;
     int toPanelPort = 0;
     std::vector<QByteArray> frames;
@@ -115,6 +116,25 @@ TEST_F(ConfiguratorServicesTest, FeedbackCommandTakesTheRoutesOfTheCard)
     EXPECT_FALSE(dispatcher.CZorvanNView_SendPKPfeedback(command));
     EXPECT_EQ(transport.forwarded, 1);
     EXPECT_EQ(transport.frames.size(), 2u);
+}
+
+TEST_F(ConfiguratorServicesTest, AFeedbackCommandIsSentWhenAnyRouteTakesIt)
+{
+    s_ObjFeedbackProps& routes = Add({12, 1}).m_FeedBackProps;
+    routes.Set(kFbckOutletCommands, true);
+    const s_ProgramSettings settings;
+    RecordingTransport transport;
+    transport.hasReceiver = false;
+    FeedbackDispatcher dispatcher(data.m_Objects, settings, transport);
+    const FeedbackCommand command{{12, 1}, FeedbackCommand::kSwitchOutlet, 3};
+
+    routes.throughInternet = true;
+    EXPECT_FALSE(dispatcher.CZorvanNView_SendPKPfeedback(command)) << "The settings name no server";
+    routes.throughDriver = true;
+    EXPECT_FALSE(dispatcher.CZorvanNView_SendPKPfeedback(command));
+    routes.throughObx = true;
+    EXPECT_TRUE(dispatcher.CZorvanNView_SendPKPfeedback(command));
+    EXPECT_EQ(transport.toPanelPort, 1);
 }
 
 } // namespace
