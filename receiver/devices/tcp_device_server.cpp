@@ -19,9 +19,8 @@ constexpr std::size_t kBytesPerTurn = 4 << 10;
 // Then the loop looks for news, so that junk on thousands of connections does not either.
 constexpr std::size_t kJunkPerPass = 256 << 10;
 
-// A connection without a valid packet gives way to a newcomer after this time, or after more junk than a device makes.
+// A connection without a valid packet gives way to a newcomer after this time.
 constexpr auto kTimeToProve = 10s;
-constexpr std::size_t kJunkOfAStranger = 16 << 10;
 
 constexpr auto kFullLogPause = 60s;
 
@@ -191,6 +190,9 @@ std::size_t C_TCP_devices_server_thread::DecodeSocketBytes(SOCK_UID uid)
         Judge(connection, result);
     }
 
+    // No device begins with so much junk. Strangers who have long hung up would keep a port full while theirs is sifted.
+    if (consumed >= kBytesPerTurn && !connection.proven)
+        m_strangers.insert(uid);
     if (consumed > 0)
         Host().DropReceived(uid, consumed);
     if (!answers.isEmpty())
@@ -204,11 +206,8 @@ void C_TCP_devices_server_thread::Judge(Connection& connection, const s_decode_r
     if (result.hadMessages)
         m_inject_table.erase(uid);
     connection.junkBytes = result.hadValidPacket ? 0 : connection.junkBytes + result.junk;
-    connection.proven |= result.hadValidPacket;
-    if (connection.proven)
+    if (result.hadValidPacket && !std::exchange(connection.proven, true))
         m_strangers.erase(uid);
-    else if (connection.junkBytes >= kJunkOfAStranger)
-        m_strangers.insert(uid);
 }
 
 void C_TCP_devices_server_thread::LogCrowding()

@@ -10,7 +10,7 @@ ParsedPacket ParseDevicePacket(const QByteArray& buffer, const PacketContext& co
     const std::string_view bytes(buffer.constData(), std::size_t(buffer.size()));
     const auto head = ReadPacketHead(bytes);
     Crc16Spans crcs;
-    if (!head || head->size > bytes.size() || !head->HasRightCrc(bytes, 0, context.adminpass, crcs))
+    if (!head || !head->readable || !head->IsIntact(bytes, 0, context.adminpass, crcs))
         return {};
     return ParseIntactPacket(buffer.left(int(head->size)), context);
 }

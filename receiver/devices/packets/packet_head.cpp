@@ -31,6 +31,11 @@ constexpr PacketShape kShapes[] = {
     {kProtocol29, kNoType, 0, kAesBlockSize, false},
 };
 
+bool IsProtocolByte(char byte)
+{
+    return byte == kProtocol24 || byte == kProtocol26 || byte == kProtocol28 || byte == kProtocol29;
+}
+
 struct HeadFields {
     quint8 type;
     std::size_t length;
@@ -48,18 +53,15 @@ HeadFields ReadFields(quint8 protocol, std::string_view head)
 
 } // namespace
 
-bool PacketHead::HasRightCrc(std::string_view buffer, std::size_t start, quint32 adminpass, Crc16Spans& crcs) const
+bool PacketHead::IsIntact(std::string_view buffer, std::size_t start, quint32 adminpass, Crc16Spans& crcs) const
 {
+    if (size > buffer.size() - start)
+        return false;
     const std::size_t covered = size - kCrcSize;
     quint16 crc = crcs.Of(buffer, start, covered);
     if (const quint32 lowByteFirst = qToLittleEndian(adminpass); crcCoversPassword)
         crc = Crc16Update(crc, &lowByteFirst, sizeof lowByteFirst);
     return crc == qFromBigEndian<quint16>(&buffer[start + covered]);
-}
-
-bool IsProtocolByte(char byte)
-{
-    return byte == kProtocol24 || byte == kProtocol26 || byte == kProtocol28 || byte == kProtocol29;
 }
 
 std::optional<PacketHead> ReadPacketHead(std::string_view bytes)
@@ -69,13 +71,14 @@ std::optional<PacketHead> ReadPacketHead(std::string_view bytes)
     const auto protocol = quint8(bytes.front());
     const std::size_t headSize = protocol == kProtocol24 ? kShortHeadSize : kLongHeadSize;
     if (bytes.size() < headSize)
-        return PacketHead{.size = kLongestDevicePacket};
+        return PacketHead{.size = kLongestDevicePacket, .readable = true};
 
     const auto [type, length] = ReadFields(protocol, bytes);
+    const std::size_t size = headSize + length + kCrcSize;
     for (const PacketShape& shape : kShapes) {
-        if (shape.protocol == protocol && shape.type == type && length > shape.fixedSize &&
-            (length - shape.fixedSize) % shape.unitSize == 0)
-            return PacketHead{headSize + length + kCrcSize, shape.crcCoversPassword};
+        if (shape.protocol == protocol && shape.type == type)
+            return PacketHead{size, shape.crcCoversPassword,
+                              length > shape.fixedSize && (length - shape.fixedSize) % shape.unitSize == 0};
     }
-    return std::nullopt;
+    return PacketHead{size};
 }

@@ -35,13 +35,13 @@ constexpr int kLongestDevicePacket = kLongHeadSize + 0xFFFF + kCrcSize;
 struct PacketHead {
     /// Of the whole packet, with its CRC. While the head itself is cut short, just more than there is.
     std::size_t size = 0;
-    bool crcCoversPassword = false;
+    bool crcCoversPassword = true;
+    /// Its type is known, and its length is one at which that type carries something.
+    bool readable = false;
 
-    /// Whether the packet, which must stand whole at `start` of `buffer`, ends with its CRC. `crcs` follows `buffer`.
-    bool HasRightCrc(std::string_view buffer, std::size_t start, quint32 adminpass, Crc16Spans& crcs) const;
+    /// Whether the packet stands whole at `start` of `buffer`, and ends with its CRC. `crcs` follows `buffer`.
+    bool IsIntact(std::string_view buffer, std::size_t start, quint32 adminpass, Crc16Spans& crcs) const;
 };
 
-bool IsProtocolByte(char byte);
-
-/// Nothing unless `bytes` may begin a packet of a known type, with a length that this type can have.
+/// Nothing unless `bytes` begin with the first byte of a protocol.
 std::optional<PacketHead> ReadPacketHead(std::string_view bytes);

@@ -40,10 +40,10 @@ struct Header {
     }
 };
 
-ParsedNetPacket Unpack(const Header& header, QByteArray payload)
+ParsedNetPacket Unpack(const Header& header, QByteArray payload, int maxSize)
 {
     if (header.kind == Kind::Packed) {
-        const auto unpacked = ARCH::LZ::DecompressVector(payload, int(header.orig_len) + header.pad_len);
+        const auto unpacked = ARCH::LZ::DecompressVector(payload, maxSize + header.pad_len);
         if (!unpacked)
             return {CannotUnpack};
         payload = *unpacked;
@@ -90,8 +90,9 @@ ParsedNetPacket s_netpacket::Parse(const QByteArray& bytes, int offset, int maxS
     // With its trailer included, the CRC of an intact packet is 0.
     if (Crc16Update(0, bytes.constData() + offset, std::size_t(length)) != 0)
         return {.status = BadCrc, .cost = length};
-    ParsedNetPacket parsed = Unpack(header, in.Bytes(length - kOverhead));
-    parsed.cost = qint64{length} + header.orig_len + header.pad_len;
+    ParsedNetPacket parsed = Unpack(header, in.Bytes(length - kOverhead), maxSize);
+    // A damaged packet may have unpacked to far more than it announced.
+    parsed.cost = qint64{length} + header.pad_len + (parsed.Failed() ? maxSize : int(header.orig_len));
     return parsed;
 }
 

@@ -280,13 +280,16 @@ TEST_F(DeviceServers, LongestPacketDecodesOverTcp)
 TEST_F(DeviceServers, FalseHeadsOnAnOpenConnectionShareOneWaitWhichIsNotBlamedOnTheDevicesClock)
 {
     Start();
+    m_device.clockError = -3s;
     DeviceLine line(Kind::Tcp, m_port);
     line.Send(kLongFalseHead.repeated(100) + m_device.Packet(PacketFormat::Clocked, {Alarm(7)}, 1));
     m_clock.Advance(4s);
     EXPECT_EQ(line.Receive(1, 50ms), "");
+    line.Send(m_device.Packet(PacketFormat::Clocked, {Alarm(8)}, 2));
+    EXPECT_EQ(line.Receive(1, 50ms), "");
     m_clock.Advance(3s);
-    ASSERT_TRUE(WaitFor([&] { return !m_shared.incoming.IsEmpty(); }));
-    EXPECT_THAT(TakeObjects(), ElementsAre(7));
+    ASSERT_TRUE(WaitFor([&] { return m_shared.incoming.Size() == 2; }));
+    EXPECT_THAT(TakeObjects(), ElementsAre(7, 8));
 }
 
 TEST_F(DeviceServers, AlarmsBehindMuchJunkOnManyEndedConnectionsAreFound)
@@ -336,7 +339,7 @@ TEST_F(DeviceServers, MuchJunkForfeitsAPlaceAtOnceButNotThatOfADevice)
     ASSERT_TRUE(device.Report(m_device, PacketFormat::Masked, {Alarm(1)}));
     FillPort(lines);
     for (DeviceLine* line : {&device, &lines.back()})
-        line->Send(QByteArray(20000, 'x'));
+        line->Send(QByteArray(20000, 0));
 
     const auto start = m_clock.Monotonic();
     ASSERT_TRUE(AdvanceUntil([&] { return m_tcp.IsListening(); }));

@@ -248,6 +248,21 @@ TEST_F(Packets, GarbageThatCannotBeginAPacketIsNotWaitedFor)
     EXPECT_EQ(Find("GET /?a=$1&b=(2)&c HTTP/1.1" + good, 1, false), QByteArrayList{good});
 }
 
+TEST_F(Packets, IntactFrameWithNothingToReadIsPassedOverWhole)
+{
+    m_device.id = 352910071234567; // On the wire its 29 10 07 is the head of a long packet.
+    const QByteArray good = m_device.Packet(PacketFormat::Masked, {m_alarm}, 17);
+    const QByteArray frames[] = {
+        m_device.Packet(PacketFormat::ScrambledWithImei, {}, 1),
+        m_device.Packet(PacketFormat::Masked, {}, 1),
+        m_device.Packet(PacketFormat::Encrypted, {}, 1),
+        m_device.ClockedPacket(0x16, "body", 1),
+        WithCrc16(ByteWriter().Bytes("&\x11").U16(good.size()).Bytes(good).Data(), kPassword),
+    };
+    for (const QByteArray& frame : frames)
+        EXPECT_EQ(Find("\xAB\xCD" + frame + good, 1000, false), QByteArrayList{good}) << frame.toHex().toStdString();
+}
+
 TEST_F(Packets, MutatedPacketsWithARepairedCrcStayWithinTheirBuffer)
 {
     std::mt19937 random(1);

@@ -62,7 +62,7 @@ TEST(NetPacket, EveryKindOfDamageIsRefused)
         {"flipped byte", QByteArray(plain).replace(30, 1, "b"), BadCrc},
         {"not packed", Tampered(plain, 7, hex("02")), CannotUnpack},
         {"kind 5", Tampered(plain, 7, hex("05")), UnknownKind},
-        {"unpacks to more than announced", Tampered(packed, 9, hex("0a000000")), CannotUnpack},
+        {"unpacks to more than announced", Tampered(packed, 9, hex("0a000000")), BadPayloadLength},
         {"unpacks to less than announced", Tampered(packed, 9, hex("00020000")), BadPayloadLength},
         {"padding beyond the payload", Tampered(plain, 13, hex("ffff")), BadPadding},
         {"payload CRC", Tampered(plain, 30, "b"), BadPayloadCrc},
@@ -110,6 +110,8 @@ TEST(NetPacket, ReaderStopsAtTheAllowedCostWhetherPacketsAreFalseOrUnpackToMuch)
         EXPECT_TRUE(readsTheLast(costly.repeated(3)));
         EXPECT_FALSE(readsTheLast(costly.repeated(4)));
     }
+    const QByteArray announcesLittle = Tampered(large.Build(Kind::Packed), 9, QByteArray::fromHex("01000000"));
+    EXPECT_FALSE(readsTheLast(announcesLittle.repeated(4)));
 }
 
 TEST(NetMessages, TravelUnderTheirKeysInWindows1251)
