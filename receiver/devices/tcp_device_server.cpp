@@ -190,7 +190,8 @@ std::size_t C_TCP_devices_server_thread::DecodeSocketBytes(SOCK_UID uid)
         Judge(connection, result);
     }
 
-    // No device begins with so much junk. Strangers who have long hung up would keep a port full while theirs is sifted.
+    // No device begins with so much junk. Strangers who have long hung up would keep a port full while theirs is
+    // sifted.
     if (consumed >= kBytesPerTurn && !connection.proven)
         m_strangers.insert(uid);
     if (consumed > 0)

@@ -33,9 +33,9 @@ PacketFinder::Finding PacketFinder::Next(std::string_view buffer, quint32 adminp
             }
             if (head->size > buffer.size() - start && !ended && now - ArrivalOf(start) <= kPatience)
                 break;
-        } else if (head && finding.junk == 0 && head->IsIntact(buffer, start, adminpass, m_crcs)) {
+        } else if (head && head->IsIntact(buffer, start, adminpass, m_crcs)) {
             // An empty packet, or a frame that is not for us. Its bytes may look like a head, and hold up an alarm.
-            finding.junk = head->crcCoversPassword ? 0 : head->size;
+            finding.junk += head->crcCoversPassword ? 0 : head->size;
             start += head->size;
             break;
         }

@@ -1,6 +1,5 @@
 #include "receiver/transport/sockets/socket_container.h"
 
-#include "platform/sockets.h"
 #include "receiver/transport/loop_waker.h"
 
 #include <QTcpSocket>
@@ -43,10 +42,19 @@ void CTcpServerVyx_container::AdoptSocket(SOCK_UID uid, std::unique_ptr<QTcpSock
     QObject::connect(raw, &QTcpSocket::stateChanged, raw, [this, uid] { NoteNews(uid); });
     QObject::connect(raw, &QTcpSocket::bytesWritten, raw, [this, &connection](qint64 count) {
         connection.info.bytesTaken += static_cast<quint64>(count);
+        if (connection.socket->bytesToWrite() == 0)
+            connection.whileWriting.reset();
         Waker().Wake();
     });
-    // After a failed write Qt throws away what it has received, and that may be a device's last alarm.
-    QObject::connect(raw, &QTcpSocket::errorOccurred, raw, [this, uid] { ReadWhatFits(uid); });
+    // After a failed write Qt throws away what has arrived. That may be a device's last alarm, or the backlog of a
+    // receiver that has seen it confirmed and has gone.
+    QObject::connect(raw, &QTcpSocket::errorOccurred, raw, [this, uid, raw, &connection] {
+        if (connection.whileWriting) {
+            connection.leftInQt = raw->readAll();
+            connection.leftInSystem = std::move(connection.whileWriting);
+        }
+        ReadWhatFits(uid);
+    });
     // The peer may have spoken and hung up already.
     NoteNews(uid);
 }
@@ -68,13 +76,33 @@ void CTcpServerVyx_container::ReadAllSockets()
 
 bool CTcpServerVyx_container::ReadWhatFits(SOCK_UID uid)
 {
-    auto& [socket, info] = m_sockets.at(uid);
-    const qint64 count = std::min(socket->bytesAvailable(), static_cast<qint64>(RoomLeft(uid)));
-    if (const QByteArray bytes = count > 0 ? socket->read(count) : QByteArray(); !bytes.isEmpty()) {
+    s_connection& connection = m_sockets.at(uid);
+    while (RoomLeft(uid) > 0 && connection.MayHaveUnread()) {
+        const QByteArray bytes = connection.Read(std::min(static_cast<qint64>(RoomLeft(uid)), kQtReadBufferSize));
+        if (bytes.isEmpty())
+            break;
         AppendReceived(uid, bytes);
-        info.bytesReceived += static_cast<quint64>(bytes.size());
+        connection.info.bytesReceived += static_cast<quint64>(bytes.size());
     }
-    return socket->bytesAvailable() <= 0;
+    return !connection.MayHaveUnread();
+}
+
+bool CTcpServerVyx_container::s_connection::MayHaveUnread() const
+{
+    return leftInSystem || socket->bytesAvailable() > 0;
+}
+
+QByteArray CTcpServerVyx_container::s_connection::Read(qint64 maxSize)
+{
+    if (!leftInSystem)
+        return socket->read(std::min(maxSize, socket->bytesAvailable()));
+
+    const int size = static_cast<int>(maxSize);
+    const QByteArray bytes = leftInQt.isEmpty() ? leftInSystem->ReadArrived(size) : leftInQt.left(size);
+    leftInQt.remove(0, size);
+    if (bytes.isEmpty())
+        leftInSystem.reset();
+    return bytes;
 }
 
 qint64 CTcpServerVyx_container::WriteToSock(SOCK_UID uid, const QByteArray& bytes)
@@ -85,6 +113,8 @@ qint64 CTcpServerVyx_container::WriteToSock(SOCK_UID uid, const QByteArray& byte
     QTcpSocket& socket = *connection.socket;
     if (socket.bytesToWrite() >= Limits().sendMaximum || socket.write(bytes) != bytes.size())
         return -1;
+    if (!connection.whileWriting)
+        connection.whileWriting = std::make_unique<platform::SpareSocketHandle>(socket.socketDescriptor());
 
     // Sending now saves an answer one pass of the loop, and shows a broken connection to the caller.
     socket.flush();
@@ -131,7 +161,7 @@ SockUids CTcpServerVyx_container::CloseDeadSockets()
 
 bool CTcpServerVyx_container::IsFinished(SOCK_UID uid) const
 {
-    const bool moreToRead = m_sockets.at(uid).socket->bytesAvailable() > 0 && RoomLeft(uid) > 0;
+    const bool moreToRead = m_sockets.at(uid).MayHaveUnread() && RoomLeft(uid) > 0;
     return !moreToRead && OwnerIsDoneWith(uid);
 }
 

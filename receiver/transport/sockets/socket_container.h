@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/sockets.h"
 #include "receiver/transport/sockets/receive_streams.h"
 
 #include <QHostAddress>
@@ -66,6 +67,13 @@ private:
     struct s_connection {
         std::unique_ptr<QTcpSocket> socket;
         s_sock_info info;
+        std::unique_ptr<platform::SpareSocketHandle> whileWriting = {};
+        // What had arrived and was still unread when a write failed: in Qt's buffer, and in the system's.
+        QByteArray leftInQt = {};
+        std::unique_ptr<platform::SpareSocketHandle> leftInSystem = {};
+
+        bool MayHaveUnread() const;
+        QByteArray Read(qint64 maxSize);
     };
 
     /// Has the loop look at this socket on its next pass.

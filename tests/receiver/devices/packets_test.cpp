@@ -260,7 +260,7 @@ TEST_F(Packets, IntactFrameWithNothingToReadIsPassedOverWhole)
         WithCrc16(ByteWriter().Bytes("&\x11").U16(good.size()).Bytes(good).Data(), kPassword),
     };
     for (const QByteArray& frame : frames)
-        EXPECT_EQ(Find("\xAB\xCD" + frame + good, 1000, false), QByteArrayList{good}) << frame.toHex().toStdString();
+        EXPECT_EQ(Find("OK" + frame + good, 1000, false), QByteArrayList{good}) << frame.toHex().toStdString();
 }
 
 TEST_F(Packets, MutatedPacketsWithARepairedCrcStayWithinTheirBuffer)

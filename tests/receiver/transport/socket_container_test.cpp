@@ -1,3 +1,4 @@
+#include "platform/sockets.h"
 #include "receiver/transport/loop_waker.h"
 #include "receiver/transport/sockets/tcp_client_socket.h"
 #include "receiver/transport/sockets/tcp_host.h"
@@ -113,8 +114,11 @@ TEST_F(HostTest, DeviceThatSpokeAndLeftBeforeItWasAcceptedIsReadAndRemoved)
 TEST_F(HostTest, FailedAnswerDoesNotCostReceivedBytes)
 {
     const SOCK_UID uid = Accept(device);
-    device.write("alarm");
-    device.flush();
+    const QByteArray backlog = QByteArray("alarm").repeated(16000); // More than Qt takes from the system.
+    device.write(backlog);
+    ASSERT_TRUE(WaitFor([&] {
+        return device.bytesToWrite() == 0 && platform::WaitUntilConfirmed(device.socketDescriptor(), 0ms) == 0;
+    }));
     RunEventsFor(100ms);
     device.abort();
 
@@ -122,8 +126,13 @@ TEST_F(HostTest, FailedAnswerDoesNotCostReceivedBytes)
     limit.start();
     while (host.WriteToSock(uid, "ack") > 0)
         ASSERT_FALSE(limit.hasExpired(20000));
-    host.ReadAllSockets();
-    EXPECT_EQ(host.PeekReceived(uid), "alarm");
+    QByteArray received;
+    while (host.CloseDeadSockets().empty()) {
+        host.ReadAllSockets();
+        received += host.PeekReceived(uid);
+        host.DropReceived(uid);
+    }
+    EXPECT_TRUE(received == backlog) << received.size();
 }
 
 TEST_F(HostTest, WritesToAPeerThatNeverReadsAreBounded)
