@@ -1,5 +1,7 @@
 #include "platform/lock_keys.h"
 
+#include "platform/quit_signals.h"
+
 #include <QSocketNotifier>
 
 // Last: its macros clash with names in Qt's headers.
@@ -21,6 +23,9 @@ public:
 private:
     void Report()
     {
+        // The display may be gone. Its connection then calls for ever, and Xlib crashes on the requests that pile up.
+        if (WasAskedToQuit())
+            return m_news.setEnabled(false);
         // News that arrives together with an answer does not wake the notifier again.
         do {
             for (XEvent event{}; XPending(m_display.get()) > 0;)

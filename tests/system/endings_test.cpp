@@ -4,8 +4,6 @@
 #include "tests/system/client_workstation.h"
 #include "tests/system/station_program.h"
 
-#include <QScopeGuard>
-
 #include <csignal>
 
 namespace {
@@ -26,6 +24,22 @@ protected:
         ASSERT_TRUE(ReportAlarm(kAlarms + 1));
         ASSERT_TRUE(AwaitWaitingAlarms(1));
     }
+
+    /// The stop of so young a database server takes a while, and the station's event loop runs meanwhile.
+    void StartStationWithDatabaseServer()
+    {
+        ClientWorkstation::Admit(m_db, {2});
+        StartStation();
+        ASSERT_TRUE(WaitFor([&] { return QFile::exists(m_processIdFile); }));
+    }
+
+    ~Endings() override
+    {
+        m_station.reset();
+        StopFirebirdServer();
+    }
+
+    const QString m_processIdFile = platform::InstallationPath("FB/server/server.pid");
 };
 
 TEST_F(Endings, TheReceiverDeliversWhatItAcknowledgedWhenItsDisplayEnds)
@@ -48,7 +62,7 @@ TEST_F(Endings, TheStationJournalsWhatItHoldsWhenItsDisplayEnds)
     StartReceiver();
     {
         VirtualDisplay display;
-        StartStation();
+        ASSERT_NO_FATAL_FAILURE(StartStationWithDatabaseServer());
         ASSERT_NO_FATAL_FAILURE(AwaitLink());
         ASSERT_NO_FATAL_FAILURE(ReportAlarms());
     }
@@ -76,15 +90,8 @@ TEST_F(Endings, TheStationLeavesItsLoginDialogWhenItsDisplayEnds)
 TEST_F(Endings, NoFurtherSignalCutsTheStationsStopShort)
 {
     RegisterShop();
-    ClientWorkstation::Admit(m_db, {2});
-    const auto leaveNoDatabaseServer = qScopeGuard([this] {
-        m_station.reset();
-        StopFirebirdServer();
-    });
-    RunningProgram& station = StartStation();
-    // The stop of so young a database server takes a while.
-    const QString processIdFile = platform::InstallationPath("FB/server/server.pid");
-    ASSERT_TRUE(WaitFor([&] { return QFile::exists(processIdFile); }));
+    ASSERT_NO_FATAL_FAILURE(StartStationWithDatabaseServer());
+    RunningProgram& station = *m_station;
 
     const std::array kSignals{SIGHUP, SIGTERM, SIGINT};
     std::size_t sent = 0;
@@ -96,7 +103,7 @@ TEST_F(Endings, NoFurtherSignalCutsTheStationsStopShort)
         60s));
     EXPECT_EQ(station.AwaitExit(), 0);
     EXPECT_EQ(CountLogged(kSysWorkstationStopped), 2);
-    EXPECT_FALSE(QFile::exists(processIdFile));
+    EXPECT_FALSE(QFile::exists(m_processIdFile));
 }
 
 } // namespace
