@@ -5,6 +5,7 @@
 #include "tests/system/station_program.h"
 
 #include <csignal>
+#include <thread>
 
 namespace {
 
@@ -72,6 +73,21 @@ TEST_F(Endings, TheStationJournalsWhatItHoldsWhenItsDisplayEnds)
     // The receiver has kept the rest.
     StartStation();
     EXPECT_TRUE(AwaitWaitingAlarms(kAlarms + 1));
+}
+
+TEST_F(Endings, ALogoutThatReachesTheStationFirstLosesNothing)
+{
+    RegisterShop();
+    StartStation();
+    StartReceiver();
+    ASSERT_NO_FATAL_FAILURE(AwaitLink());
+    m_station->SendSignal(SIGHUP);
+    std::this_thread::sleep_for(200ms);
+    ASSERT_TRUE(ReportAlarm(1));
+    m_receiver->SendSignal(SIGHUP);
+    EXPECT_EQ(m_receiver->AwaitExit(), 0);
+    EXPECT_EQ(m_station->AwaitExit(), 0);
+    EXPECT_EQ(WaitingAlarms().size(), 2u);
 }
 
 TEST_F(Endings, TheStationLeavesItsLoginDialogWhenItsDisplayEnds)

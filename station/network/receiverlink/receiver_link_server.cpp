@@ -1,7 +1,10 @@
 #include "station/network/receiverlink/receiver_link_server.h"
 
+#include "platform/quit_signals.h"
 #include "station/events/decoder/decoded_message.h"
 #include "station/network/receiverlink/objects_table.h"
+
+#include <thread>
 
 namespace {
 
@@ -12,6 +15,7 @@ constexpr auto kUnreadableReportPeriod = 10s;
 // A receiver closes its side within milliseconds; these are for one that hangs, and for a stranger.
 constexpr auto kLeaveSilence = 1s;
 constexpr auto kLeaveTimeLimit = 30s;
+constexpr auto kReceiversHeadStart = 1s;
 
 // Only frames under the link key count as life, or any stranger could hold the one place with noise.
 constexpr SocketEngineOptions kEngineOptions{.periods = {.tail = 3s, .traf = 30s},
@@ -56,6 +60,9 @@ void CThread_25server::Run()
 
 void CThread_25server::Finish()
 {
+    // A logout or a shutdown ends the receiver at the same moment, and it has nobody else to give its last alarms to.
+    if (platform::WasAskedToQuit() && m_peer.knowsKey)
+        std::this_thread::sleep_for(kReceiversHeadStart);
     DismissReceiver();
 }
 
