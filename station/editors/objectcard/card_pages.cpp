@@ -9,6 +9,7 @@
 #include "station/widgets/controls/text_panes.h"
 
 #include <QGridLayout>
+#include <QKeyEvent>
 
 namespace {
 
@@ -232,6 +233,12 @@ private:
 };
 
 } // namespace
+
+void CardPage::keyPressEvent(QKeyEvent* event)
+{
+    if (event->key() != Qt::Key_Escape)
+        QWidget::keyPressEvent(event);
+}
 
 std::vector<CardPage*> MakeCardPages(const ObjectConfig& object, const ReferenceData& data, bool withFireMonitoring)
 {

@@ -13,6 +13,8 @@ public:
 
 protected:
     explicit CardPage(const QString& label) { setWindowTitle(label); }
+    /// Esc inside a page stops here: it would close the card and lose everything typed.
+    void keyPressEvent(QKeyEvent* event) override;
 };
 
 /// The pages in tab order.

@@ -156,6 +156,8 @@ TEST_F(ObjectCard, EverythingTypedIsInTheDatabaseAndComesBackUnchanged)
                        {"fireMonPosition", "55.75, 37.62"},
                        {"rescueFireText", " Пожар "}});
         Find<QPlainTextEdit>(card, "description").setPlainText("Вход со двора.\nКлючи у сторожа.");
+        PressKey(Find(card, "description"), Qt::Key_Escape);
+        ASSERT_TRUE(card.isVisible());
         CheckAll(card, {"debtor", "protectionOn", "jSeries", "calmTampers", "showTests", "fireMonOn", "rescueFires"});
         ChooseForZone(card, "zone2", "Входная зона");
         ChooseForZone(card, "zone3", "Пожарная зона");
