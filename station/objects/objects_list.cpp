@@ -1,5 +1,7 @@
 #include "station/objects/objects_list.h"
 
+#include <QScopeGuard>
+
 #include <algorithm>
 
 namespace {
@@ -79,21 +81,25 @@ bool CZV3ObjectsList::m_a_ObjTimers_GetIsReglamentNow(s_ObjAddr key) const
 void CZV3ObjectsList::Prefetch(const Entry& entry)
 {
     const s_ObjTimers& timers = entry.timers;
-    for (const void* place : std::initializer_list<const void*>{
-             &entry, &entry.object.bObjectIsIgnored, &entry.object.m_bIsArmed, &timers.test, &timers.protection,
-             &timers.access, &timers.reglament, &timers + 1})
+    for (const void* place :
+         std::initializer_list<const void*>{&entry.object.bObjectIsIgnored, &entry.object.m_bIsArmed, &timers.test,
+                                            &timers.protection, &timers.access, &timers.reglament, &timers + 1})
         __builtin_prefetch(place);
 }
 
 void CZV3ObjectsList::VisitEntries(const Visitor& visit) const
 {
+    ++m_walks;
+    const auto leave = qScopeGuard([this] {
+        if (--m_walks == 0)
+            m_droppedDuringWalk.clear();
+    });
     for (quint8 partition = 1; partition <= s_ObjAddr::kMaxPartition; ++partition) {
         const auto& entries = m_a_ConditionsNP[partition];
         for (size_t number = 1; number < entries.size(); ++number) {
             if (number + kLookAhead < entries.size() && entries[number + kLookAhead])
                 Prefetch(*entries[number + kLookAhead]);
-            // The copy keeps the object alive should the visitor delete it.
-            if (const std::shared_ptr<Entry> entry = entries[number])
+            if (Entry* entry = entries[number].get())
                 visit({static_cast<quint16>(number), partition}, entry->object, entry->timers);
         }
     }
@@ -155,14 +161,24 @@ bool CZV3ObjectsList::Remove(s_ObjAddr key)
     if (Entry* parent = Find(entry->object.m_ParentObject))
         parent->object.m_JoinedChildren.erase(key);
     UnlinkChildren(key, entry->object);
-    m_a_ConditionsNP[key.RAZDEL][key.NOMER].reset();
+    Drop(std::move(m_a_ConditionsNP[key.RAZDEL][key.NOMER]));
     --m_count;
     return true;
 }
 
+/// A visitor may delete the object that it holds. Counting a reference for each visit would make idling a tenth dearer.
+void CZV3ObjectsList::Drop(std::shared_ptr<Entry> entry)
+{
+    if (entry && m_walks > 0)
+        m_droppedDuringWalk.push_back(std::move(entry));
+}
+
 void CZV3ObjectsList::m_a_ConditionsNP_clear_objects_and_lamps_too()
 {
-    m_a_ConditionsNP = {};
+    for (auto& entries : std::exchange(m_a_ConditionsNP, {})) {
+        for (auto& entry : entries)
+            Drop(std::move(entry));
+    }
     m_count = 0;
 }
 

@@ -85,6 +85,7 @@ private:
     Entry* Find(s_ObjAddr key) const;
     static void Prefetch(const Entry& entry);
     bool Remove(s_ObjAddr key);
+    void Drop(std::shared_ptr<Entry> entry);
     void VisitEntries(const Visitor& visit) const;
     void UnlinkChildren(s_ObjAddr key, CObjectCondition& parent);
     void LinkChildren(s_ObjAddr key, CObjectCondition& parent);
@@ -92,6 +93,8 @@ private:
     /// By partition and number. A partition gets all its slots with its first object.
     std::array<std::vector<std::shared_ptr<Entry>>, s_ObjAddr::kMaxPartition + 1> m_a_ConditionsNP;
     int m_count = 0;
+    mutable int m_walks = 0;
+    mutable std::vector<std::shared_ptr<Entry>> m_droppedDuringWalk;
 };
 
 /// The address as operators see it: an object of the new coding is shown without its partition.

@@ -91,7 +91,9 @@ void CMainFrame::MakeToolBar()
     m_clock->setFont(MonoFont(kClockFontPixels, QFont::Black));
     m_clock->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     m_clock->setIndent(kClockIndent);
-    m_clock->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+    auto* gap = new QWidget;
+    gap->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Preferred);
+    toolBar->addWidget(gap);
     toolBar->addWidget(m_clock);
 }
 
@@ -121,6 +123,8 @@ void CMainFrame::MakeTrayIcon()
 void CMainFrame::ShowIndicators(const Indicators& indicators)
 {
     ShowClock(*m_clock, indicators.clockDifference);
+    // Or each new second would have the whole window laid out anew.
+    m_clock->setFixedSize(m_clock->sizeHint());
     m_indicators->PaintIndicators(indicators);
 }
 
