@@ -1,5 +1,6 @@
 #include "receiver/codetables/cid_code_table.h"
 
+#include "common/device_codes.h"
 #include "receiver/codetables/cid_sources.h"
 
 #include <unordered_map>
@@ -10,10 +11,10 @@ std::unordered_map<int, s_kyrel_cid_codes> CompileTable()
 {
     const auto controlBytes = LoadControlBytes();
     std::unordered_map<int, s_kyrel_cid_codes> table;
-    for (const auto& entry : KyrelCodeEntries()) {
-        table[entry.nativeCode] = {controlBytes.value(entry.nativeCode),
-                                   {ParseCidCode(entry.inTime), ParseCidCode(entry.late)},
-                                   KyrelAddressList(entry.nativeCode)};
+    for (const DeviceCode& row : DeviceCodes()) {
+        table[row.code] = {controlBytes.value(row.code),
+                           {ParseCidCode(row.contactId.inTime), ParseCidCode(row.contactId.late)},
+                           KyrelAddressList(row.code)};
     }
     return table;
 }

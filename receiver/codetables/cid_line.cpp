@@ -1,9 +1,9 @@
 #include "receiver/codetables/cid_line.h"
 
 #include "common/alarm_record.h"
+#include "common/device_codes.h"
 #include "common/text/cp1251.h"
 #include "receiver/codetables/cid_code_table.h"
-#include "receiver/codetables/native_codes.h"
 #include "receiver/settings/cid_assembly.h"
 #include "receiver/settings/security_rule.h"
 
@@ -35,15 +35,15 @@ quint32 ZoneOrUser(const AlarmAttributes& atr, CidDataType type)
 CidEvent EventOf(const AlarmContent& content)
 {
     const auto& atr = content.atr;
-    if (atr.kyrMesCod == kNativeContactId) {
+    if (atr.kyrMesCod == kMessContactId) {
         const auto own = atr.CID_.value_or(AlarmContactId{});
         return {{own.code, own.qualifier != 0}, own.group, {own.userOrZone}};
     }
     const auto& codes = KyrelCidCodeTable(static_cast<int>(atr.kyrMesCod));
     return {ResolveCidCode(codes, atr.dataBits != 0, static_cast<quint8>(atr.dataWord), content.time_dev_was_old),
             atr.uniqnum.address.gr,
-            atr.kyrMesCod == kNativeAlarmRepeat ? ZonesOfMask(atr.ZoneMask.value_or(0))
-                                                : std::vector{ZoneOrUser(atr, codes.DataType())}};
+            atr.kyrMesCod == kMessAlarmMask ? ZonesOfMask(atr.ZoneMask.value_or(0))
+                                            : std::vector{ZoneOrUser(atr, codes.DataType())}};
 }
 
 /// A wider number is written in full.

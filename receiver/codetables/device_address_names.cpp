@@ -1,6 +1,6 @@
 #include "receiver/codetables/device_address_names.h"
 
-#include "common/event_texts.h"
+#include "common/device_codes.h"
 
 #include <span>
 
@@ -59,34 +59,41 @@ constexpr NameRun kErrorMessages[] = {
 /// A device's name follows the text of its code; an event's name stands alone.
 enum class Names { Devices, Events };
 
-struct CodeNames {
-    quint32 code;
+struct SourceNames {
+    CodeData data;
     Names kind;
     std::span<const NameRun> runs;
 };
 
-constexpr CodeNames kCodes[] = {
-    {54, Names::Devices, kTamperDevices}, {59, Names::Devices, kKeypadLineDevices},
-    {60, Names::Devices, kTamperDevices}, {72, Names::Devices, kRadioDevices},
-    {73, Names::Devices, kRadioDevices},  {74, Names::Devices, kRadioDevices},
-    {75, Names::Devices, kRadioDevices},  {125, Names::Events, kInformationMessages},
-    {126, Names::Events, kErrorMessages},
+constexpr SourceNames kSources[] = {
+    {CodeData::TamperSource, Names::Devices, kTamperDevices},
+    {CodeData::KeypadLineSource, Names::Devices, kKeypadLineDevices},
+    {CodeData::RadioSource, Names::Devices, kRadioDevices},
+    {CodeData::Information, Names::Events, kInformationMessages},
+    {CodeData::Error, Names::Events, kErrorMessages},
 };
+
+void AddTexts(DeviceAddressTexts& texts, const DeviceCode& code, const SourceNames& source)
+{
+    const QString prefix = code.name;
+    for (quint32 value = 0; value <= 0xFF; ++value)
+        texts[{code.code, value}] = prefix + "<резерв>";
+    for (const NameRun& run : source.runs) {
+        for (quint32 i = 0; i < run.count; ++i) {
+            // Numbers are two characters wide, so that the names of one family line up.
+            const QString name = QString(run.name).replace("%1", QString::number(i + 1).leftJustified(2));
+            texts[{code.code, run.first + i}] = source.kind == Names::Devices ? prefix + name : name;
+        }
+    }
+}
 
 DeviceAddressTexts BuildTexts()
 {
     DeviceAddressTexts texts;
-    for (const auto& [code, kind, runs] : kCodes) {
-        const QString prefix = DevEventName(code).value();
-        for (quint32 value = 0; value <= 0xFF; ++value)
-            texts[{code, value}] = prefix + "<резерв>";
-        for (const NameRun& run : runs) {
-            for (quint32 i = 0; i < run.count; ++i) {
-                // Numbers are two characters wide, so that the names of one family line up.
-                const QString name = QString(run.name).replace("%1", QString::number(i + 1).leftJustified(2));
-                texts[{code, run.first + i}] = kind == Names::Devices ? prefix + name : name;
-            }
-        }
+    for (const DeviceCode& code : DeviceCodes()) {
+        const auto source = std::ranges::find(kSources, code.data, &SourceNames::data);
+        if (source != std::end(kSources))
+            AddTexts(texts, code, *source);
     }
     return texts;
 }

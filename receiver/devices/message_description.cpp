@@ -1,7 +1,7 @@
 #include "receiver/devices/message_description.h"
 
+#include "common/device_codes.h"
 #include "receiver/codetables/message_code_text.h"
-#include "receiver/codetables/native_codes.h"
 #include "receiver/devices/packets/device_id.h"
 
 namespace {
@@ -65,11 +65,11 @@ QString RelaySourceText(const QString& letter, const std::optional<AlarmRelaySou
 QString DescribeMessage(const s_decoded_six_bytes& record)
 {
     const auto& atr = record.CONT.atr;
-    if (atr.kyrMesCod == kNativeCpuReset)
+    if (atr.kyrMesCod == kMessProcessorReset)
         return RestartText(atr.devinfo_);
-    if (atr.kyrMesCod == kNativeContactId && atr.CID_)
+    if (atr.kyrMesCod == kMessContactId && atr.CID_)
         return QString("CID %1 %2").arg(atr.CID_->qualifier != 0 ? 3 : 1).arg(atr.CID_->code);
-    if (atr.kyrMesCod == kNativeParameter && atr.dataBits == 16)
+    if (atr.kyrMesCod == kMessParameter && atr.dataBits == 16)
         return ParameterText(static_cast<quint16>(atr.dataWord));
     return MessageCodeText(atr.kyrMesCod, atr.dataBits != 0 ? atr.dataWord : 0);
 }

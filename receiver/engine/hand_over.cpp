@@ -1,9 +1,9 @@
 #include "receiver/engine/hand_over.h"
 
+#include "common/device_codes.h"
 #include "common/text/json_fields.h"
 #include "platform/time/clock.h"
 #include "receiver/codetables/cid_line.h"
-#include "receiver/codetables/native_codes.h"
 #include "receiver/devices/packets/packet29.h"
 #include "receiver/links/kyr2000_frame.h"
 #include "receiver/settings/settings.h"
@@ -19,7 +19,7 @@ constexpr auto kConvertBudget = 1000ms;
 /// Parameter reports whose low byte is 0x40..0x7F go to the relays only.
 bool IsKeptFromStation(const AlarmAttributes& event)
 {
-    return event.kyrMesCod == kNativeParameter && event.dataBits == 16 && (event.dataWord & 0xC0) == 0x40;
+    return event.kyrMesCod == kMessParameter && event.dataBits == 16 && (event.dataWord & 0xC0) == 0x40;
 }
 
 void LogLoss(const char* what, std::size_t count)
@@ -109,8 +109,7 @@ void HandOver::Distribute(const PendingMessage& message)
         m_shared.stationQueue.Push(record, WhenFull::Refuse);
 
     const s_CID_converter_new_stream& assembly = m_settings.cidAssembly;
-    const bool wanted =
-        record.CONT.atr.kyrMesCod != kNativeModemRegistration || assembly.m_cid_options_resend_reg_modem;
+    const bool wanted = record.CONT.atr.kyrMesCod != kMessLinkOnly || assembly.m_cid_options_resend_reg_modem;
     if (m_settings.cidLink.IsOn() && wanted)
         m_cidLines.PushAll(MessageToCidString(record, assembly, m_settings.security.ConverterOf(message.ruleGuid)));
 

@@ -2,7 +2,7 @@
 
 #include "common/alarm_record.h"
 #include "common/bytes/byte_io.h"
-#include "receiver/codetables/native_codes.h"
+#include "common/device_codes.h"
 
 #include <numeric>
 
@@ -58,7 +58,7 @@ QByteArray MessageToKyr2000Bytes(const s_decoded_six_bytes& record)
     frame.U8(kFrameStart).U8(record.CHAN.CanPRI).U8(record.CHAN.CanPER & 0x7F);
     WriteRoute(frame, record);
     frame.U16Be(event.uniqnum.address.n & 0xFFFF).U8(0);
-    if (event.kyrMesCod == kNativeContactId)
+    if (event.kyrMesCod == kMessContactId)
         WriteContactIdEvent(frame, event.CID_.value_or(AlarmContactId()));
     else
         WriteNativeEvent(frame, event);

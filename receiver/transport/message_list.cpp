@@ -1,11 +1,10 @@
 #include "receiver/transport/message_list.h"
 
+#include "common/device_codes.h"
+
 #include <algorithm>
 
 namespace {
-
-// Modem registration, and the periodic guard and test signals.
-constexpr quint32 kPeriodicCodes[] = {0, 96, 97};
 
 bool Matches(std::optional<quint64> required, quint64 value)
 {
@@ -21,7 +20,7 @@ bool s_message_criteria::Passes(const s_received_message_item& message) const
     const AlarmAttributes& atr = message.m_record.CONT.atr;
     if (!m_showRepeats && message.HasFlag(e_flag_repeat))
         return false;
-    if (!m_showPeriodics && std::ranges::count(kPeriodicCodes, atr.kyrMesCod) > 0)
+    if (!m_showPeriodics && DeviceCodeOf(atr.kyrMesCod).Has(kPeriodic))
         return false;
 
     const s_object_address& address = atr.uniqnum.address;

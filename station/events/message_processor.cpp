@@ -4,7 +4,6 @@
 #include "station/database/station_state.h"
 #include "station/events/actions/notices/response_team.h"
 #include "station/events/actions/object_matching.h"
-#include "station/events/decoder/code_groups.h"
 #include "station/events/decoder/packet_decoder.h"
 #include "station/events/journal/journal.h"
 #include "station/events/processing/forwarding.h"
@@ -23,12 +22,6 @@
 namespace {
 
 constexpr auto kStopEventsWait = 3s;
-
-/// The alarms that an operator can have ignored for a while.
-constexpr quint16 kIgnorableCodes[] = {
-    kMessRepeatedZoneAlarm, kMessZoneFault, kMessFireZoneFault, kMessPanicButtonFault,
-    kMessZoneAlarm,         kMessFire2,     kMessFire1,         kMessPanicButton,
-    kMessTechZoneAlarm,     kMessAlarmMask, kMessEntryDelay};
 
 struct JournaledEvents {
     MessKind kind;
@@ -443,7 +436,8 @@ void MessageProcessor::MarkRepeatAndIgnored(s_MessForProcessing& message)
     message.Set(kMessFlagRepeat, !decoded.IsPosition() && CheckRepeatWindow(m_repeats, settings, decoded));
 
     const CObjectCondition* object = m_context.data.m_Objects.m_a_ConditionsNP_GetRawPtr(decoded.address);
-    if (settings.m_bOnceObjectQuiting && object && object->m_bAlarmsIgnored && IsAmong(decoded.code, kIgnorableCodes))
+    if (settings.m_bOnceObjectQuiting && object && object->m_bAlarmsIgnored &&
+        DeviceCodeOf(decoded.code).Has(kIgnorable))
         message.Set(kMessFlagQuitOnce);
 }
 

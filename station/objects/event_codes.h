@@ -1,58 +1,15 @@
 #pragma once
 
+#include "common/device_codes.h"
+
 #include <QtGlobal>
 
-// The codes of the journal: MESS_TYPE of MESS_TYPES and MESS_LOG. The three ranges do not overlap.
+// The codes of the journal: MESS_TYPE of MESS_TYPES and MESS_LOG. The ranges do not overlap. Below the first are the
+// messages of devices (kind 'N').
 
 constexpr quint16 kFirstSystemEvent = 256;
 constexpr quint16 kFirstOperatorEvent = 512;
 constexpr quint16 kLastMessageCode = 766;
-
-/// Messages from devices (kind 'N') that the station acts upon. The texts of all are in common/event_texts.h.
-enum DeviceMessageCode : quint16 {
-    kMessAccess = 5,
-    kMessArmed = 6,
-    kMessArmingRequest = 9,
-    kMessRepeatedZoneAlarm = 18,
-    kMessBusTamper = 52,
-    kMessUserAlarm = 55,
-    kMessZoneFault = 56,
-    kMessFireZoneFault = 57,
-    kMessPanicButtonFault = 58,
-    kMessBusDeviceLost = 61,
-    kMessBusLogicError = 62,
-    kMessBusRestored = 63,
-    kMessDisarmed = 64,
-    kMessFirstTemperature = 76,
-    kMessLastTemperature = 79,
-    kMessZoneAlarm = 80,
-    kMessZoneRestored = 81,
-    kMessFire2 = 82,
-    kMessFireZoneRestored = 83,
-    kMessHiddenAlarm = 84,
-    kMessFire1 = 85,
-    kMessFireButton = 86,
-    kMessKeypadAlarm = 87,
-    kMessKeyFobPanic = 89,
-    kMessPanicButtonRestored = 90,
-    kMessPanicButton = 91,
-    kMessCode4p2 = 92,
-    kMessContactId = 93,
-    kMessTechZoneAlarm = 94,
-    kMessTechZoneRestored = 95,
-    kMessProtectionPeriodic = 96,
-    kMessTestPeriodic = 97,
-    kMessAlarmMask = 100,
-    kMessProtectionLostByPanel = 101,
-    kMessEntryDelay = 108,
-    kMessMainsLost = 112,
-    kMessMainsRestored = 113,
-    kMessBatteryLow = 114,
-    kMessBatteryCharged = 115,
-    kMessProcessorReset = 117,
-    kMessBusMessage = 125,
-    kMessBusError = 126,
-};
 
 /// What the station notices itself (kind 'A').
 enum SystemEventCode : quint16 {

@@ -1,17 +1,13 @@
 #include "receiver/devices/packets/six_bytes.h"
 
 #include "common/bytes/byte_io.h"
-#include "receiver/codetables/native_codes.h"
-
-#include <algorithm>
+#include "common/device_codes.h"
 
 namespace {
 
 bool NamesZone(quint32 code)
 {
-    static constexpr quint32 kZoneCodes[] = {18, 32, 33, 34, 35, 36, 37, 38, 39, 46, 47, 56, 57,
-                                             58, 80, 81, 82, 83, 85, 89, 90, 91, 94, 95, 108};
-    return std::ranges::binary_search(kZoneCodes, code);
+    return DeviceCodeOf(code).Has(kFromZeroOnBus);
 }
 
 /// The last three bytes: what kind of message it is, and its content.
@@ -89,7 +85,7 @@ private:
     {
         ReadCodeByte();
         // Devices count zones from 0, operators from 1.
-        if (NamesZone(m_atr.kyrMesCod) || m_atr.kyrMesCod == kNativeZoneNotArmed)
+        if (NamesZone(m_atr.kyrMesCod) || m_atr.kyrMesCod == kMessZoneNotArmed)
             ++m_atr.dataWord;
         SetZoneFromData();
         return true;
@@ -98,7 +94,7 @@ private:
     bool DeviceEvent()
     {
         Event();
-        if (m_atr.kyrMesCod == kNativeModemRegistration)
+        if (m_atr.kyrMesCod == kMessLinkOnly)
             m_record.MODEM_REG = true;
         return true;
     }
@@ -113,7 +109,7 @@ private:
 
     bool UserAction()
     {
-        static constexpr std::optional<quint32> kCodes[] = {kNativeAccess, kNativeArming, {}, kNativeDisarming};
+        static constexpr std::optional<quint32> kCodes[] = {kMessAccess, kMessArmed, {}, kMessDisarmed};
         const auto code = kCodes[(m_form >> 5) & 3];
         if (code) {
             SetUser();
@@ -125,7 +121,7 @@ private:
     bool Periodic()
     {
         static constexpr std::optional<quint32> kCodes[] = {
-            kNativeTestPeriodic, kNativeGuardPeriodic, kNativeAlarmRepeat, {}};
+            kMessTestPeriodic, kMessProtectionPeriodic, kMessAlarmMask, {}};
         const auto code = kCodes[m_form & 3];
         if (code)
             SetZoneMask(*code);
@@ -134,19 +130,19 @@ private:
 
     bool AccessControl()
     {
-        SetWord(kNativeAccessControl, m_first, m_second);
+        SetWord(kMessAccessControl, m_first, m_second);
         return true;
     }
 
     bool Parameter()
     {
-        SetWord(kNativeParameter, m_second, m_first);
+        SetWord(kMessParameter, m_second, m_first);
         return true;
     }
 
     bool ContactId(quint8 groupBits)
     {
-        m_atr.kyrMesCod = kNativeContactId;
+        m_atr.kyrMesCod = kMessContactId;
         m_atr.CID_ = {.qualifier = !(m_second & 0x80),
                       .code = static_cast<quint16>((m_form & 3) << 8 | m_first),
                       .group = static_cast<quint8>(((m_form << 2) & 0x70) | (groupBits & 0x0F)),
@@ -156,7 +152,7 @@ private:
 
     bool Restart()
     {
-        m_atr.kyrMesCod = kNativeCpuReset;
+        m_atr.kyrMesCod = kMessProcessorReset;
         m_atr.devinfo_ = {.type = static_cast<quint8>((m_form & 7) | (m_second >> 6) << 3),
                           .versionMajor = static_cast<quint8>(m_first & 0x7F),
                           .versionMinor = static_cast<quint8>((m_second & 0x3F) | (m_first >> 7) << 6)};

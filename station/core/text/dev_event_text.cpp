@@ -1,35 +1,35 @@
 #include "station/core/text/dev_event_text.h"
 
-#include "common/event_texts.h"
+#include "common/device_codes.h"
 #include "common/text/format_text.h"
+
+#include <set>
 
 namespace {
 
 constexpr std::uint32_t kLastSource = 255;
-constexpr std::uint32_t kBusTamperCode = 59;
 
 /// Devices at consecutive addresses, numbered from 1.
 struct SourceRange {
     std::uint32_t first;
     std::uint32_t last;
     const char* pattern;
-    std::set<std::uint32_t> codes;
+    std::set<CodeData> kinds;
 };
 
-QString SourceText(std::uint32_t code, std::uint32_t data)
+QString SourceText(CodeData kind, std::uint32_t data)
 {
-    static const std::set<std::uint32_t> tamper{54, 60};
-    static const std::set<std::uint32_t> tamperAndRadio{54, 60, 72, 73, 74, 75};
+    using enum CodeData;
     static const SourceRange ranges[] = {
-        {0, 0, "Объектовый прибор", {54, 60, kBusTamperCode}},
-        {1, 15, "Устройство на RS-485 №%-2u", {kBusTamperCode}},
-        {1, 16, "Устройство на RS-485 №%-2u", tamper},
-        {48, 63, "КЛВ-8 №%-2u", tamperAndRadio},
-        {64, 95, "Радио-расширитель выходов №%-2u", tamperAndRadio},
-        {114, 114, "КЛВ-2", tamper},
+        {0, 0, "Объектовый прибор", {TamperSource, KeypadLineSource}},
+        {1, 15, "Устройство на RS-485 №%-2u", {KeypadLineSource}},
+        {1, 16, "Устройство на RS-485 №%-2u", {TamperSource}},
+        {48, 63, "КЛВ-8 №%-2u", {TamperSource, RadioSource}},
+        {64, 95, "Радио-расширитель выходов №%-2u", {TamperSource, RadioSource}},
+        {114, 114, "КЛВ-2", {TamperSource}},
     };
     for (const SourceRange& range : ranges) {
-        if (data >= range.first && data <= range.last && range.codes.contains(code))
+        if (data >= range.first && data <= range.last && range.kinds.contains(kind))
             return FormatText(range.pattern, data - range.first + 1);
     }
     return "<резерв>";
@@ -39,15 +39,13 @@ QString SourceText(std::uint32_t code, std::uint32_t data)
 
 QString m_a_DevEventText_ByCode(std::uint32_t code, std::uint32_t data, DevEventTextMode mode)
 {
-    const auto& table = m_a_DevEventText_EventsTable();
-    const auto found = table.find(code);
-    if (found == table.end())
+    const DeviceCode& entry = DeviceCodeOf(code);
+    if (!entry.name)
         return mode == DevEventTextMode::Name ? "Неизвестное сообщение ???"
                                               : FormatText("Неизвестное сообщение 0x%02X", code);
 
-    const s_DevEventTextEntry& entry = found->second;
-    if (mode != DevEventTextMode::Name && data <= kLastSource && m_a_DevEventText_SourceCodes().contains(code))
-        return entry.name + SourceText(code, data);
+    if (mode != DevEventTextMode::Name && data <= kLastSource && NamesSource(entry.data))
+        return entry.name + SourceText(entry.data, data);
     switch (mode) {
     case DevEventTextMode::PatternOrSource:
         return entry.pattern;

@@ -12,6 +12,6 @@ enum class DevEventTextMode : int {
     NameOrSource = 4,
 };
 
-/// The operator's text for a device's message code. For the codes of `m_a_DevEventText_SourceCodes` a data word up to
-/// 255 names the reporting device, which every mode but `Name` appends.
+/// The operator's text for a device's message code. For a code that names its source a data word up to 255
+/// is that device, which every mode but `Name` appends.
 QString m_a_DevEventText_ByCode(std::uint32_t code, std::uint32_t data, DevEventTextMode mode);

@@ -1,6 +1,6 @@
 #include "station/database/schema/default_rows.h"
 
-#include "common/event_texts.h"
+#include "common/device_codes.h"
 #include "station/core/time_key.h"
 #include "station/database/connection.h"
 #include "station/database/schema/default_rows_data.h"
@@ -11,8 +11,7 @@
 
 namespace {
 
-void WriteMessageType(Database& db, int code, SeedColor color, int needsQuit, const QString& text,
-                      const QString& loaderText)
+void WriteMessageType(Database& db, int code, int color, bool needsQuit, const QString& text, const QString& loaderText)
 {
     db.Execute("update or insert into MESS_TYPES (MESS_TYPE, COLOR, IS_QUIT, DEF_IS_QUIT, MESS_TEXT, DEF_MESS_TEXT, "
                "LOADER_TEXT, LASTCHANGETIME_UTC, MESS_IS_TEMP) values (?, ?, ?, ?, ?, ?, ?, ?, 0) matching (MESS_TYPE)",
@@ -81,11 +80,9 @@ void RefreshMessageTypes(Database& db)
 {
     Transaction transaction(db);
     db.Execute("update MESS_TYPES set MESS_IS_TEMP = 1");
-    for (const SeedDeviceMessages& group : SeedDeviceMessageGroups()) {
-        for (const int code : group.codes) {
-            const s_DevEventTextEntry& texts = m_a_DevEventText_EventsTable().at(code);
-            WriteMessageType(db, code, group.color, group.needsQuit, texts.pattern, texts.name);
-        }
+    for (const DeviceCode& code : DeviceCodes()) {
+        if (code.name)
+            WriteMessageType(db, code.code, int(code.color), code.Has(kNeedsQuit), code.pattern, code.name);
     }
     for (const SeedStationMessage& message : kSeedStationMessages)
         WriteMessageType(db, message.code, message.color, message.needsQuit, message.text, "_");

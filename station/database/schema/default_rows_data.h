@@ -2,8 +2,6 @@
 
 // The rows that every station starts with. Only default_rows.cpp includes this file.
 
-#include <vector>
-
 namespace {
 
 /// Keys of COLORS.
@@ -212,28 +210,7 @@ constexpr SeedEventTag kSeedEventTags[] = {
     {30, 1627, 0, kRed, 0, kNoAction, "Вход в режим программирования "},
 };
 
-/// Message types that devices send; their texts are those of the event-text table.
-struct SeedDeviceMessages {
-    SeedColor color;
-    int needsQuit;
-    std::vector<int> codes;
-};
-
-inline std::vector<SeedDeviceMessages> SeedDeviceMessageGroups()
-{
-    return {
-        {kRed, 1, {3,  16, 18, 20, 32, 34, 40, 41, 43, 44, 48, 49, 50,  51,  52,  55,  59,  60,  61,  62,  65,  67,
-                   72, 74, 80, 82, 84, 86, 87, 88, 89, 91, 93, 94, 100, 101, 104, 105, 110, 111, 123, 126, 127, 128}},
-        {kRed, 0, {23, 116}},
-        {kBlue, 1, {13, 14, 19, 36, 38, 46, 56, 57, 58, 85, 108, 112, 114, 117, 120}},
-        {kBlue, 0, {6, 15, 53, 54, 73, 75, 118}},
-        {kGreen, 0, {0,  4,  5,  9,  11, 17, 21, 33, 35, 37, 39, 42, 45,  47,  63,  64, 66,
-                     68, 76, 77, 78, 79, 81, 83, 90, 92, 95, 96, 97, 113, 115, 119, 125}},
-        {kBlack, 0, {7, 10, 99, 124}},
-    };
-}
-
-/// Message types of the station itself and of its operators.
+/// Message types of the station itself and of its operators. Those of the devices are in common/device_codes.cpp.
 struct SeedStationMessage {
     int code;
     SeedColor color;

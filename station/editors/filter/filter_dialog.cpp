@@ -1,9 +1,8 @@
 #include "station/editors/filter/filter_dialog.h"
 
+#include "common/device_codes.h"
 #include "platform/storage/installation.h"
-#include "station/editors/filter/filter_codes.h"
 #include "station/events/reports/filter_file.h"
-#include "station/objects/event_codes.h"
 #include "station/widgets/prompts.h"
 
 #include <QGridLayout>
@@ -15,6 +14,16 @@ constexpr int kLineSpacing = 1;
 FileFilter FilterFiles()
 {
     return {"файл фильтра сообщений  (*.smsftr)", "*.smsftr"};
+}
+
+/// The codes that have a box of their own, group by group. "4+2" signals are chosen by their type instead.
+std::vector<DeviceCode> FilterCodes()
+{
+    std::vector<DeviceCode> codes;
+    std::ranges::copy_if(DeviceCodes(), std::back_inserter(codes),
+                         [](const DeviceCode& code) { return code.filter.groups != 0; });
+    std::ranges::stable_sort(codes, {}, [](const DeviceCode& code) { return code.filter.groups; });
+    return codes;
 }
 
 /// Fills row after row.
@@ -54,10 +63,10 @@ void CEnterFilterDialog::reject()
 QGroupBox* CEnterFilterDialog::MakeCodeGroup(const QString& title, unsigned group, int columns)
 {
     std::vector<QCheckBox*> boxes;
-    for (const FilterCode& row : FilterCodes()) {
+    for (const DeviceCode& row : FilterCodes()) {
         // A code of two groups is shown in the first.
-        if ((row.groups & group) != 0 && !m_codes.contains(row.code))
-            boxes.push_back(m_codes[row.code] = MakeCheck(QString("code%1").arg(row.code), row.caption));
+        if ((row.filter.groups & group) != 0 && !m_codes.contains(row.code))
+            boxes.push_back(m_codes[row.code] = MakeCheck(QString("code%1").arg(row.code), row.filter.caption));
     }
     // Down the columns, so that related codes stay together.
     const int rows = (int(boxes.size()) + columns - 1) / columns;
@@ -113,8 +122,8 @@ QLayout* CEnterFilterDialog::MakeCommandRows()
 
 void CEnterFilterDialog::CheckGroups(unsigned groups, bool on)
 {
-    for (const FilterCode& row : FilterCodes()) {
-        if ((row.groups & groups) != 0)
+    for (const DeviceCode& row : FilterCodes()) {
+        if ((row.filter.groups & groups) != 0)
             m_codes.at(row.code)->setChecked(on);
     }
     if (groups == kFilterAllGroups) {

@@ -1,8 +1,8 @@
 #include "station/events/actions/arming_actions.h"
 
+#include "station/core/is_among.h"
 #include "station/core/settings/program_settings.h"
 #include "station/events/actions/action_target.h"
-#include "station/events/decoder/code_groups.h"
 #include "station/events/decoder/decoded_message.h"
 #include "station/objects/reference/device_types.h"
 

@@ -1,12 +1,12 @@
 #include "station/events/actions/device_actions.h"
 
+#include "station/core/is_among.h"
 #include "station/database/station_state.h"
 #include "station/events/actions/action_target.h"
 #include "station/events/actions/arming_actions.h"
 #include "station/events/actions/notices/fire_monitoring.h"
 #include "station/events/actions/table_actions.h"
 #include "station/events/actions/zone_actions.h"
-#include "station/events/decoder/code_groups.h"
 #include "station/events/decoder/packet_decoder.h"
 #include "station/events/event_context.h"
 #include "station/events/processing_record.h"
@@ -20,19 +20,15 @@ constexpr auto kBatteryAlarmPause = 5min;
 constexpr quint16 kBusValueHidden = 246;
 constexpr quint16 kBusValueAlarm = 247;
 
-constexpr quint16 kCodesCountedFromZeroInLetterE[] = {10, 18, 56, 57, 58, 80, 81, 82, 83, 85, 89, 90, 91, 94, 95, 119};
 constexpr quint16 kPacketsWithStrayMaskBits[] = {
     kPacketRadio, kPacketTimed, kPacketBus, kPacketBusWithSender, kPacketBusWithGroup, kPacketLetterE, kPacketLetterF};
 
-constexpr quint16 kRadioBatteryCodes[] = {14, 36, 38};
-constexpr quint16 kTamperCodes[] = {52, 59, 60};
-
 quint16 CorrectedZoneOrUser(quint16 value, const DecodedMessage& message, const CObjectCondition& object)
 {
-    if (IsAmong(message.code, kCodesWithMask) && IsAmong(message.packetKind, kPacketsWithStrayMaskBits))
+    const DeviceCode& code = DeviceCodeOf(message.code);
+    if (code.Has(kZoneMask) && IsAmong(message.packetKind, kPacketsWithStrayMaskBits))
         return value & (object.M_PARTSISUSED ? PartitionsMask(object) : object.ZONE_BEING_MASK);
-    const bool countsFromZero =
-        message.packetKind == kPacketLetterE && IsAmong(message.code, kCodesCountedFromZeroInLetterE);
+    const bool countsFromZero = message.packetKind == kPacketLetterE && code.Has(kFromZeroInLetterE);
     return (value & 0xFF00) | ((value + (countsFromZero ? 1 : message.NumberCorrection())) & 0xFF);
 }
 
@@ -121,10 +117,9 @@ void ApplyOtherMessage(ActionTarget& target, const s_MessForProcessing& record)
 
 bool IsCalmedOnRequest(const s_MessForProcessing& record, const CObjectCondition& object)
 {
-    const quint16 code = record.m_pDevState->code;
-    return record.Has(kMessFlagQuitOnce) ||
-           (object.Has(ObjectOption::CalmRadioBatteries) && IsAmong(code, kRadioBatteryCodes)) ||
-           (object.Has(ObjectOption::CalmTampers) && IsAmong(code, kTamperCodes));
+    const DeviceCode& code = DeviceCodeOf(record.m_pDevState->code);
+    return record.Has(kMessFlagQuitOnce) || (object.Has(ObjectOption::CalmRadioBatteries) && code.Has(kRadioBattery)) ||
+           (object.Has(ObjectOption::CalmTampers) && code.Has(kTamper));
 }
 
 bool IsHiddenPeriodic(const s_ProgramSettings& settings, quint16 code)
@@ -153,7 +148,7 @@ void CZorvanNView_ActionByNCommandCode_h(EventContext& context, const s_MessForP
     ApplyZoneMessage(*target, message);
     ApplyOtherMessage(*target, record);
 
-    if (IsAmong(message.code, kCodesWithMask))
+    if (DeviceCodeOf(message.code).Has(kZoneMask))
         JoinTwinZones(*target);
     if (IsCalmedOnRequest(record, object))
         outcome.Calm();

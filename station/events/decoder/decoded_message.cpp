@@ -1,17 +1,14 @@
 #include "station/events/decoder/decoded_message.h"
 
 #include "common/alarm_record.h"
+#include "station/core/is_among.h"
 #include "station/core/records/event_code_dict.h"
-#include "station/events/decoder/code_groups.h"
 #include "station/events/decoder/packet_decoder.h"
 
 #include <algorithm>
 
 namespace {
 
-// Devices do not agree on whether zones, outputs and bus devices are counted from 0 or from 1.
-constexpr quint16 kCodesCountedFromZero[] = {13, 16, 19, 67, 68};
-constexpr quint16 kCodesWithBusNumber[] = {50, 52, 53, 59, 61, 62, 63, 124, 125, 126};
 constexpr quint16 kPacketsWithBusNumbersTooHigh[] = {kPacketRadio, kPacketTimed, kPacketLetterF};
 
 void TakeData(DecodedMessage& message, const AlarmAttributes& from)
@@ -55,14 +52,15 @@ void TakeTime(DecodedMessage& message, const AlarmContent& from)
 
 bool DecodedMessage::IsZoneEventCode() const
 {
-    return IsAmong(code, kZoneEventCodes);
+    return DeviceCodeOf(code).Has(kZoneEvent);
 }
 
 int DecodedMessage::NumberCorrection() const
 {
-    if (IsAmong(code, kCodesWithBusNumber))
+    const DeviceCode& row = DeviceCodeOf(code);
+    if (row.Has(kBusNumber))
         return IsAmong(packetKind, kPacketsWithBusNumbersTooHigh) ? -1 : 0;
-    return IsAmong(code, kCodesCountedFromZero) ? 1 : 0;
+    return row.Has(kFromZero) ? 1 : 0;
 }
 
 quint32 DecodedMessage::GetZoneMask() const

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/device_codes.h"
 #include "common/obj_addr.h"
 #include "station/core/records/repeat_window.h"
 #include "station/objects/record/object_condition.h"
@@ -10,19 +11,6 @@
 #include <optional>
 
 struct s_decoded_six_bytes;
-
-/// Codes that only event processing names; the others are in station/objects/event_codes.h.
-enum DecoderMessageCode : quint16 {
-    kMessLinkOnly = 0,
-    kMessFireAttention = 19,
-    kMessOutputsState = 23,
-    kMessThermostatMode = 45,
-    kMessAccessControl = 98,
-    kMessUndecoded = 99,
-    kMessAuxiliary = 118,
-    kMessEntryDelayByKeyFob = 119,
-    kMessFuel = 129,
-};
 
 /// "No channel" in the journal's two channel columns.
 constexpr quint8 kNoPrimaryChannel = 255;

@@ -1,7 +1,6 @@
 #include "station/events/decoder/packet_fields.h"
 
 #include "station/core/records/event_code_dict.h"
-#include "station/events/decoder/code_groups.h"
 
 #include <array>
 
@@ -9,19 +8,14 @@ namespace {
 
 constexpr quint8 kZoneRecord = 0x01;
 
-// The bus counts the zones of these codes from 0.
-constexpr quint16 kZeroBasedCodes[] = {18, 32, 33, 34, 35, 36, 37, 38, 39, 46, 47, 56, 57,
-                                       58, 80, 81, 82, 83, 85, 89, 90, 91, 94, 95, 108};
-constexpr quint16 kZeroBasedCodesOfOldRecords[] = {18, 56, 57, 58, 80, 81, 82, 83, 85, 89, 90, 91};
-
 quint8 UserOfType(quint8 type)
 {
     return (type & 0x1F) + 1;
 }
 
-void CountZoneFromOne(DecodedMessage& message, std::span<const quint16> codes)
+void CountZoneFromOne(DecodedMessage& message, CodeTrait countedFromZero)
 {
-    if (message.hasData && IsAmong(message.code, codes))
+    if (message.hasData && DeviceCodeOf(message.code).Has(countedFromZero))
         ++message.data;
 }
 
@@ -29,7 +23,7 @@ void DecodeZoneRecord(DecodedMessage& message, const PacketBytes& bus)
 {
     DecodeCodeRecord(message, bus[4], bus[5]);
     message.linkOnly = message.code == kMessLinkOnly;
-    CountZoneFromOne(message, kZeroBasedCodes);
+    CountZoneFromOne(message, kFromZeroOnBus);
 }
 
 void DecodeDirectBusMessage(DecodedMessage& message, const PacketBytes& bus)
@@ -49,7 +43,7 @@ void DecodeDirectBusMessage(DecodedMessage& message, const PacketBytes& bus)
         DecodeUserRecord(message, type, bus[4], bus[5]);
     } else if (type >= 0x10) {
         DecodeCodeRecord(message, bus[4], bus[5]);
-        CountZoneFromOne(message, kZeroBasedCodesOfOldRecords);
+        CountZoneFromOne(message, kFromZeroInOldRecords);
     } else if (type == kZoneRecord) {
         DecodeZoneRecord(message, bus);
     }
@@ -100,7 +94,7 @@ void DecodeRoutedBusMessage(DecodedMessage& message, const PacketBytes& bus, qui
         DecodeZoneRecord(message, bus);
     } else if (type == 0) {
         SetDataWord(message, bus.Word(5, 4));
-        SetEvent(message, kMessOutputsState);
+        SetEvent(message, kMessParameter);
     }
 }
 

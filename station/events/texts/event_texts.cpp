@@ -19,66 +19,6 @@ constexpr quint32 kRed = 0x0000FF;
 constexpr quint32 kBlue = 0xFF0000;
 constexpr auto kNoText = "....";
 
-/// What the pattern of a device's message code is filled with.
-enum class Filling {
-    Unknown,
-    AsItStands,
-    Nothing,
-    Data,
-    SignedByte,
-    Access,
-    ZonesAndUser,
-    Disarming,
-    Zones,
-    User,
-    ByteAndUser,
-    ZoneNumber,
-    ZoneViolation,
-    ZoneRestoral,
-    BusDevice,
-    Source,
-    Code4p2,
-    ContactId,
-    AccessControl,
-    Outputs,
-    Thermostat,
-};
-
-Filling FillingOf(quint16 code)
-{
-    static const QHash<quint16, Filling> byCode = [] {
-        const std::pair<Filling, std::vector<quint16>> groups[] = {
-            {Filling::AsItStands, {17, 114, 115, 117, 123}},
-            {Filling::Nothing, {7, 42, 48, 49, 65, 86, 87, 88, 99, 101, 110, 111, 112, 113, 118, 120, 127, 128}},
-            {Filling::Data, {3, 4, 10, 11, 14, 15, 32, 33, 34, 35, 36, 37, 39, 40, 41, 43, 44, 47, 66, 104, 105}},
-            {Filling::SignedByte, {76, 77, 78, 79}},
-            {Filling::Access, {kMessAccess}},
-            {Filling::ZonesAndUser, {kMessArmed}},
-            {Filling::Disarming, {kMessDisarmed}},
-            {Filling::Zones, {96, 97, 100}},
-            {Filling::User, {9, 38, 46, 51, 55, 84}},
-            {Filling::ByteAndUser, {89, 119}},
-            {Filling::ZoneNumber, {13, 16, 19, 20, 21, 50, 56, 58, 67, 68, 116, 124}},
-            {Filling::ZoneViolation, {18, 57, 80, 82, 85, 91, 94, 108}},
-            {Filling::ZoneRestoral, {81, 83, 90, 95}},
-            {Filling::BusDevice, {52, 53, 61, 62, 63}},
-            {Filling::Source, {54, 59, 60, 72, 73, 74, 75, 125, 126}},
-            {Filling::Code4p2, {kMessCode4p2}},
-            {Filling::ContactId, {kMessContactId}},
-            {Filling::AccessControl, {kMessAccessControl}},
-            {Filling::Outputs, {kMessOutputsState}},
-            {Filling::Thermostat, {kMessThermostatMode}},
-        };
-        QHash<quint16, Filling> table;
-        for (const auto& [filling, codes] : groups) {
-            for (const quint16 member : codes)
-                table.insert(member, filling);
-        }
-        return table;
-    }();
-    return byCode.value(code, Filling::Unknown);
-}
-
 bool HasZone(quint32 mask, int zone)
 {
     return (mask >> (zone - 1) & 1) != 0;
@@ -213,48 +153,52 @@ private:
 
     QString DeviceText()
     {
-        switch (FillingOf(m_row.code)) {
-        case Filling::Unknown:
+        switch (DeviceCodeOf(m_row.code).data) {
+        case CodeData::Unknown:
             break;
-        case Filling::AsItStands:
+        case CodeData::AsItStands:
             return m_pattern;
-        case Filling::Nothing:
+        case CodeData::Nothing:
             return Fill();
-        case Filling::Data:
+        case CodeData::Number:
             return Fill(m_row.dataWord);
-        case Filling::SignedByte:
+        case CodeData::SignedByte:
             return Fill(static_cast<qint8>(LowByte()));
-        case Filling::Access:
+        case CodeData::Access:
             return FormatText(AccessPattern(), ArmedZones(), User());
-        case Filling::ZonesAndUser:
+        case CodeData::ZonesAndUser:
             return Fill(ArmedZones(), User());
-        case Filling::Disarming:
+        case CodeData::Disarming:
             return Fill(m_object && m_object->M_BIS_J_SERIES ? ArmedZones() : QString(), User());
-        case Filling::Zones:
+        case CodeData::Zones:
             return Fill(Zones());
-        case Filling::User:
+        case CodeData::User:
             return Fill(User());
-        case Filling::ByteAndUser:
+        case CodeData::ByteAndUser:
             return Fill(LowByte(), User());
-        case Filling::ZoneNumber:
+        case CodeData::ZoneNumber:
             return Fill(ZoneNumberText(m_row.dataWord));
-        case Filling::ZoneViolation:
+        case CodeData::ZoneViolation:
             return ZoneText(&s_ObjAddEventItem::onBreak);
-        case Filling::ZoneRestoral:
+        case CodeData::ZoneRestoral:
             return ZoneText(&s_ObjAddEventItem::onRestore);
-        case Filling::BusDevice:
+        case CodeData::BusDevice:
             return m_pattern + BusDeviceName();
-        case Filling::Source:
+        case CodeData::TamperSource:
+        case CodeData::KeypadLineSource:
+        case CodeData::RadioSource:
+        case CodeData::Information:
+        case CodeData::Error:
             return SourceText();
-        case Filling::Code4p2:
+        case CodeData::Code4p2:
             return Code4p2Text();
-        case Filling::ContactId:
+        case CodeData::ContactId:
             return SignalText();
-        case Filling::AccessControl:
+        case CodeData::AccessControl:
             return AcsAccessText(m_row.dataWord);
-        case Filling::Outputs:
+        case CodeData::Parameter:
             return OutputsStateText(LowByte(), m_row.dataWord >> 8);
-        case Filling::Thermostat:
+        case CodeData::Thermostat:
             return m_pattern + ThermostatModeText(m_row.dataWord);
         }
         return FormatText("Неизвестный тип сообщения, 0x%02X", m_row.code);

@@ -1,11 +1,10 @@
 #include "station/events/texts/loader_row.h"
 
-#include "common/event_texts.h"
 #include "common/text/format_text.h"
+#include "station/core/is_among.h"
 #include "station/core/text/dev_event_text.h"
 #include "station/core/text/hex_text.h"
 #include "station/core/text/text_helpers.h"
-#include "station/events/decoder/code_groups.h"
 #include "station/events/decoder/message_texts.h"
 #include "station/events/decoder/packet_decoder.h"
 #include "station/objects/reference_data.h"
@@ -35,7 +34,7 @@ quint16 ShownValue(const DecodedMessage& message, const CObjectCondition* object
     if (message.dataIsZoneNumber)
         return message.dataIs16Bits ? message.data : ShownZoneNumber(message);
     const bool namesAllZones =
-        IsAmong(message.code, kCodesWithMask) && IsAmong(message.packetKind, kPacketsShownWithoutStrayBits);
+        DeviceCodeOf(message.code).Has(kZoneMask) && IsAmong(message.packetKind, kPacketsShownWithoutStrayBits);
     return object && namesAllZones ? message.data & object->ZONE_BEING_MASK : message.data;
 }
 
@@ -56,14 +55,6 @@ QString EventName(quint16 code, quint16 data = 0)
     return m_a_DevEventText_ByCode(code, data, DevEventTextMode::NameOrSource);
 }
 
-bool HasPlainName(quint16 code)
-{
-    constexpr std::pair<int, int> kRanges[] = {{3, 7},     {9, 11},    {13, 21},   {32, 44},   {46, 53},
-                                               {55, 58},   {61, 68},   {76, 91},   {94, 97},   {99, 101},
-                                               {104, 105}, {108, 108}, {110, 120}, {123, 124}, {127, 128}};
-    return std::ranges::any_of(kRanges, [code](auto range) { return code >= range.first && code <= range.second; });
-}
-
 QString Code4p2Argument(const DecodedMessage& message, const CObjectCondition* object, quint16 value)
 {
     if (object && object->DEVICE_TYPE == kDeviceType4p2)
@@ -78,7 +69,7 @@ QString MessageText(const ReferenceData& data, const DecodedMessage& message, co
                     quint16 value)
 {
     switch (message.code) {
-    case kMessOutputsState:
+    case kMessParameter:
         return OutputsStateText(value & 0xFF, value >> 8);
     case kMessThermostatMode:
         return EventName(message.code) + ThermostatModeText(value);
@@ -93,10 +84,10 @@ QString MessageText(const ReferenceData& data, const DecodedMessage& message, co
     }
     if (message.code == kMessProcessorReset && message.cpuReset)
         return CpuResetText(*message.cpuReset);
-    if (m_a_DevEventText_SourceCodes().contains(message.code))
-        return EventName(message.code, value);
-    return HasPlainName(message.code) ? EventName(message.code)
-                                      : FormatText("Неизвестный тип сообщения, 0x%02x", message.code & 0xFF);
+    const DeviceCode& code = DeviceCodeOf(message.code);
+    if (code.data == CodeData::Unknown || !code.name)
+        return FormatText("Неизвестный тип сообщения, 0x%02x", message.code & 0xFF);
+    return EventName(message.code, value);
 }
 
 QString SenderText(const DecodedMessage& message)

@@ -1,4 +1,3 @@
-#include "common/event_texts.h"
 #include "station/core/text/dev_event_text.h"
 
 #include <gtest/gtest.h>
@@ -32,5 +31,4 @@ TEST(DevEventText, NamesPatternsAndSourcesKeepTheirBlanks)
     };
     for (const auto& c : cases)
         EXPECT_EQ(m_a_DevEventText_ByCode(c.code, c.data, c.mode), c.text);
-    EXPECT_EQ(m_a_DevEventText_EventsTable().size(), 105U);
 }

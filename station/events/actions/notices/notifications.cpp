@@ -11,24 +11,7 @@
 
 namespace {
 
-struct AlarmKind {
-    quint16 code;
-    bool isFire;
-    const char* heading;
-};
-
-constexpr AlarmKind kAlarmKinds[] = {
-    {kMessFireAttention, true, "Внимание"},
-    {kMessUserAlarm, false, "Тревога пользователя"},
-    {kMessFire2, true, "Пожар"},
-    {kMessFire1, true, "Пожар"},
-    {kMessFireButton, true, "Пожар"},
-    {kMessHiddenAlarm, false, "Скрытая тревога"},
-    {kMessKeypadAlarm, false, "Кнопка 'полиция'"},
-    {kMessKeyFobPanic, false, "Тревожная кнопка"},
-    {kMessPanicButton, false, "Тревожная кнопка"},
-    {kOperFireSet, true, "Внимание пожар"},
-};
+constexpr DeviceCode::Emergency kFireSetByOperator{"Внимание пожар", true};
 
 bool Passes(const s_MessFilter& filter, quint8 filterKind, const DecodedMessage& message)
 {
@@ -101,11 +84,11 @@ std::optional<s_SendQueueItem> m_a_AlarmKindText_ForObject(const s_ProgramSettin
 {
     if (!settings.m_SMSforR5T.m_ON || !object.SMSR5T_ON || object.SMSR5T_SENDWAY.isNull())
         return std::nullopt;
-    const auto kind = std::ranges::find(kAlarmKinds, code, &AlarmKind::code);
-    if (kind == std::end(kAlarmKinds) || !(kind->isFire ? object.SMSR5T_F_ON : object.SMSR5T_A_ON))
+    const auto [heading, isFire] = code == kOperFireSet ? kFireSetByOperator : DeviceCodeOf(code).emergency;
+    if (!heading || !(isFire ? object.SMSR5T_F_ON : object.SMSR5T_A_ON))
         return std::nullopt;
 
-    const QStringList lines = {object.NAME, object.ADDRESS, kind->heading,
-                               kind->isFire ? object.SMSR5T_F_TEXT : object.SMSR5T_A_TEXT};
+    const QStringList lines = {object.NAME, object.ADDRESS, heading,
+                               isFire ? object.SMSR5T_F_TEXT : object.SMSR5T_A_TEXT};
     return s_SendQueueItem{object.SMSR5T_SENDWAY, lines.join("\r\n"), settings.m_SMSforR5T.m_CELL, address};
 }

@@ -1,10 +1,10 @@
 #include "station/runtime/parts/links/station_network.h"
 
+#include "station/core/is_among.h"
 #include "station/core/operator_interface.h"
 #include "station/database/station_state.h"
 #include "station/events/actions/operator_actions.h"
 #include "station/events/commands/command_rules.h"
-#include "station/events/decoder/code_groups.h"
 #include "station/events/journal/journal.h"
 #include "station/events/message_processor.h"
 #include "station/network/workstations/client_login.h"
