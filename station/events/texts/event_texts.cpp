@@ -329,9 +329,8 @@ QString MakeZoneTypeSuffix(const CZV3ObjectsList& objects, s_ObjAddr address, in
 QString MakeUserNameText(const CZV3ObjectsList& objects, s_ObjAddr address, int user)
 {
     const CObjectCondition* object = objects.m_a_ConditionsNP_GetRawPtr(address);
-    if (!object)
-        return FormatText("польз %d", user);
-    return ObjUsers_GetUserNameText(object->m_CItemsList_RESPONSIBLE_PERSON, user, object->DEVICE_TYPE);
+    return object ? ObjUsers_GetUserNameText(object->m_CItemsList_RESPONSIBLE_PERSON, user, object->DEVICE_TYPE)
+                  : ObjUsers_GetUserNameText({}, user, 0);
 }
 
 ContactIdText ContactIdEventText(const CEventCodeDict& signalTable, quint16 deviceType, quint32 contactId,

@@ -70,14 +70,19 @@ std::set<quint8> ObjUsers_DeviceUserNumbers(const s_RespPersonList& list)
     return numbers;
 }
 
-QString ObjUsers_GetUserNameText(const s_RespPersonList& list, int userId, quint16 deviceType)
+QString ObjUsers_GetUserNameText(const s_RespPersonList& list, int userNumber, quint16 deviceType)
 {
-    if (IsDevTypeWithUsers(deviceType) && userId >= 0 && userId < s_RespPersonList::kMaxPersons) {
-        const auto person = list.find(quint8(userId));
-        if (person != list.end() && !person->second.NAME.isEmpty())
-            return person->second.NAME;
+    if (userNumber == 0)
+        return {};
+    if (IsDevTypeWithUsers(deviceType)) {
+        const auto number = ObjUsers_DeviceUserNumbers(list).empty() ? &s_ResponsiblePersonItem::UID_IN_DEVICE
+                                                                     : &s_ResponsiblePersonItem::USERNUM_FORDEV;
+        for (const auto& [id, person] : list) {
+            if (person.*number == userNumber && !person.NAME.isEmpty())
+                return person.NAME;
+        }
     }
-    return QString("польз %1").arg(userId);
+    return QString("польз %1").arg(userNumber);
 }
 
 QString ExtractPhoneNumbers(const QString& text)

@@ -34,11 +34,11 @@ using ObjAddEventsList = std::map<quint8, s_ObjAddEventItem>;
 
 /// A row of RESPONSIBLE_PERSON.
 struct s_ResponsiblePersonItem {
-    quint8 UID_IN_DEVICE = 0;
+    quint8 UID_IN_DEVICE = 0; ///< The record's number, whatever its column is called.
     QString NAME = {};
     std::array<QString, 5> phones = {}; ///< PHONE_1 to PHONE_5.
     bool SER_MOBILE_ALARM_BUT = false;
-    quint8 USERNUM_FORDEV = 0;
+    quint8 USERNUM_FORDEV = 0; ///< From 1; 0 for none.
 
     bool operator==(const s_ResponsiblePersonItem&) const = default;
 };
@@ -75,8 +75,9 @@ QString ObjImeiList_ToText(const ObjImeiList& list, const QString& separator);
 
 /// The numbers in the device that the persons already have.
 std::set<quint8> ObjUsers_DeviceUserNumbers(const s_RespPersonList& list);
-/// The person's name for a journal line, or "польз N".
-QString ObjUsers_GetUserNameText(const s_RespPersonList& list, int userId, quint16 deviceType);
+/// The name, for a journal line, of the person with this number in the device, or "польз N"; nothing for user 0, which
+/// is a message without a user. Where nobody has such a number, the persons count by their record numbers.
+QString ObjUsers_GetUserNameText(const s_RespPersonList& list, int userNumber, quint16 deviceType);
 
 /// The first telephone number in the text, without brackets, hyphens and blanks; empty when there is none.
 QString ExtractPhoneNumbers(const QString& text);

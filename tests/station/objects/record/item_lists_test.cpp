@@ -48,9 +48,17 @@ TEST(Persons, AreNamedOnlyForDevicesWithUsers)
 {
     const auto list = ObjUsersList_FromOldText("2|5|Иванов|7| Петров |");
     EXPECT_EQ(ObjUsers_DeviceUserNumbers(list), (std::set<quint8>{5, 7}));
+    EXPECT_EQ(ObjUsers_GetUserNameText(list, 7, 10), "Петров");
+    EXPECT_EQ(ObjUsers_GetUserNameText(list, 7, 7), "польз 7");
+    EXPECT_EQ(ObjUsers_GetUserNameText(list, 1, 10), "польз 1");
+    EXPECT_EQ(ObjUsers_GetUserNameText(list, 0, 10), "");
+}
+
+TEST(Persons, CountByTheirRecordsWhereNobodyHasANumberInTheDevice)
+{
+    const auto list = ObjUsersList_FromOldText("2|0|Иванов|0|Петров|");
     EXPECT_EQ(ObjUsers_GetUserNameText(list, 1, 10), "Петров");
-    EXPECT_EQ(ObjUsers_GetUserNameText(list, 1, 7), "польз 1");
-    EXPECT_EQ(ObjUsers_GetUserNameText(list, 257, 10), "польз 257");
+    EXPECT_EQ(ObjUsers_GetUserNameText(list, 0, 10), "");
 }
 
 TEST(Persons, GetTheLowestFreeNumberUntilTheListIsFull)
