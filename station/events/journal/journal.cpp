@@ -4,6 +4,7 @@
 #include "platform/time/clock.h"
 #include "station/core/codec/lz.h"
 #include "station/core/operator_interface.h"
+#include "station/core/records/net_mess.h"
 #include "station/database/station_state.h"
 #include "station/events/actions/acknowledgement_refresh.h"
 #include "station/events/actions/object_matching.h"
@@ -24,6 +25,16 @@ constexpr int kAcknowledgementOverlapSeconds = 60;
 
 /// Room is taken at once for a first load, but not for more rows than the default limit.
 constexpr std::size_t kMostRowsReserved = 500000;
+
+/// The row of what an operator has done keeps his number, whoever acknowledges it.
+QString AcknowledgeWhere(const QString& condition)
+{
+    return QString("update MESS_LOG set MESS_LOG_EDITING_UTC=?, QUIT_DATE=?, QUIT_REASON=?, "
+                   "OPERID = case when NUA_TYPE=%1 or MESS_TYPE=%2 then OPERID else ? end where %3")
+        .arg(int{kMessKindOperator})
+        .arg(int{kSysJournalSavedByOperator})
+        .arg(condition);
+}
 
 } // namespace
 
@@ -207,21 +218,16 @@ Result<bool> Journal::Acknowledge(const Acknowledgement& acknowledgement)
     const TimeKey stamp = mark.NextChangeTime();
     try {
         // "+ 0" keeps the server from reading the index of all waiting rows to find this one.
-        const int changed =
-            db.Execute("update MESS_LOG set MESS_LOG_EDITING_UTC=?, QUIT_DATE=?, QUIT_REASON=?, OPERID=? "
-                       "where MESSAGE_ID=? and QUIT_REASON + 0 = ?",
-                       {stamp, acknowledgement.time, acknowledgement.reason, acknowledgement.operatorNumber,
-                        acknowledgement.id, kQuitAwaited});
-        if (changed > 0) {
+        const int changed = db.Execute(AcknowledgeWhere("MESSAGE_ID=? and QUIT_REASON + 0 = ?"),
+                                       {stamp, acknowledgement.time, acknowledgement.reason,
+                                        acknowledgement.operatorNumber, acknowledgement.id, kQuitAwaited});
+        if (changed > 0)
             mark.Raise(stamp);
-            ApplyAcknowledgements({acknowledgement});
-            return true;
-        }
-        // Another workstation was first.
+        // What counts is what the row says now: another workstation may have been first.
         if (const auto row = db.QueryRow(QString("select %1 from MESS_LOG where MESSAGE_ID=?").arg(QuitColumnList()),
                                          {acknowledgement.id}))
             ApplyAcknowledgements({ReadQuitFieldsFromRecordset(*row)});
-        return false;
+        return changed > 0;
     } catch (const DatabaseError& error) {
         return Failure{error.Text()};
     }
@@ -230,10 +236,9 @@ Result<bool> Journal::Acknowledge(const Acknowledgement& acknowledgement)
 Status Journal::AcknowledgeAllByForce(quint16 operatorNumber)
 {
     const Status status = TryDatabase([&] {
-        m_state.m_db.Execute(
-            "update MESS_LOG set MESS_LOG_EDITING_UTC=?, QUIT_DATE=?, QUIT_REASON=?, OPERID=? where QUIT_REASON=?",
-            {m_data.m_db_changes_list.acknowledgements.NextChangeTime(), platform::LocalNow(), kQuitForced,
-             operatorNumber, kQuitAwaited});
+        m_state.m_db.Execute(AcknowledgeWhere("QUIT_REASON=?"),
+                             {m_data.m_db_changes_list.acknowledgements.NextChangeTime(), platform::LocalNow(),
+                              kQuitForced, operatorNumber, kQuitAwaited});
     });
     if (status)
         safe_LoadNewWatcherMessagesFromBase();

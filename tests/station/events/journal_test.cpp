@@ -81,6 +81,22 @@ TEST_F(JournalTest, AnAcknowledgementReachesTheOtherWorkstationAndCountsOnce)
     EXPECT_FALSE(shop.Has(LampFlag::NotAcknowledged));
 }
 
+TEST_F(JournalTest, AcknowledgingAnOperatorsActionLeavesItHis)
+{
+    for (const quint16 code : {kOperDisarmed, kOperArmed})
+        data.m_a_MessTypes[code].IS_QUIT = true;
+    processor.ProMes_MakeOperatorEvent(kOperDisarmed, kShop, {.by = s_OperatorRecord{.number = 3}});
+    processor.ProMes_MakeOperatorEvent(kOperArmed, kShop, {.by = s_OperatorRecord{.number = 4}});
+    Load();
+
+    processor.Acknowledge(*rows.ItemAt(0));
+    EXPECT_EQ(rows.ItemAt(0)->quitReason, kQuitByOperator);
+    EXPECT_EQ(rows.ItemAt(0)->operatorNumber, 3);
+    ASSERT_TRUE(journal.AcknowledgeAllByForce(kOperatorNumber));
+    EXPECT_EQ(rows.ItemAt(1)->quitReason, kQuitForced);
+    EXPECT_EQ(rows.ItemAt(1)->operatorNumber, 4);
+}
+
 TEST_F(JournalTest, AWorkstationThatStartsWithASlowClockStillHasItsAcknowledgementsSeen)
 {
     Receive(kShop, kMessZoneAlarm, 1);
