@@ -2,6 +2,7 @@
 
 #include "station/core/rights/permission.h"
 #include "station/database/station_state.h"
+#include "station/events/actions/notices/cabinet.h"
 #include "station/events/actions/notices/response_team.h"
 #include "station/events/actions/object_matching.h"
 #include "station/events/decoder/packet_decoder.h"
@@ -131,6 +132,7 @@ MessageProcessor::MessageProcessor(StationState& state, ReferenceData& data, Jou
       m_imeis(std::make_unique<ImeiRecorder>(m_context))
 {
     connect(&data.m_Objects, &CZV3ObjectsList::ObjectMoved, this, &MessageProcessor::FollowObject);
+    connect(&journal, &Journal::AcknowledgedElsewhere, this, &MessageProcessor::PassOnAcknowledgement);
 }
 
 MessageProcessor::~MessageProcessor() = default;
@@ -339,6 +341,17 @@ void MessageProcessor::ProcessAcknowledgement(s_MessForProcessing& message)
 {
     if (MayAcknowledge(message) && m_writer->WriteAcknowledgement(message))
         ForwardToMessageService(m_context, message);
+}
+
+/// To the outsiders, who have heard of device messages only.
+void MessageProcessor::PassOnAcknowledgement(const CJournalElement& row)
+{
+    if (row.kind != kMessKindDevice)
+        return;
+    s_MessForProcessing message(kMessKindAcknowledgement);
+    message.m_Quit = {row.id, row.address, row.quitTime, row.quitReason, row.operatorNumber};
+    SendToPrivateCabinet(m_context, *message.m_Quit);
+    ForwardToMessageService(m_context, message);
 }
 
 bool MessageProcessor::MayAcknowledge(const s_MessForProcessing& message) const

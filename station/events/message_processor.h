@@ -102,6 +102,7 @@ private:
     void Dispatch(s_MessForProcessing& message, LinkLosses linkLosses);
     void ProcessEvent(s_MessForProcessing& message);
     void ProcessAcknowledgement(s_MessForProcessing& message);
+    void PassOnAcknowledgement(const CJournalElement& row);
     bool MayAcknowledge(const s_MessForProcessing& message) const;
     s_MessForProcessing MakeAcknowledgement(const CJournalElement& row) const;
 

@@ -120,16 +120,23 @@ void Journal::RefreshAcknowledgements()
         latest = std::max(latest, AcknowledgementStampOf(row));
     });
     mark.Raise(latest);
-    ApplyAcknowledgements(acknowledgements);
+    TellOfOthers(ApplyAcknowledgements(acknowledgements));
 }
 
-void Journal::ApplyAcknowledgements(const std::vector<Acknowledgement>& acknowledgements)
+std::vector<CJournalElement> Journal::ApplyAcknowledgements(const std::vector<Acknowledgement>& acknowledgements)
 {
-    const std::set<s_ObjAddr> touched = m_journalRows.ApplyQuitings(acknowledgements);
-    for (const s_ObjAddr address : touched)
-        m_data.m_Objects.m_a_LampsNP_SetIsNotQuited(address, m_journalRows.HasUnquitedOfObject(address));
+    std::vector<CJournalElement> touched = m_journalRows.ApplyQuitings(acknowledgements);
+    for (const CJournalElement& row : touched)
+        m_data.m_Objects.m_a_LampsNP_SetIsNotQuited(row.address, m_journalRows.HasUnquitedOfObject(row.address));
     if (!touched.empty())
         emit LampsChanged();
+    return touched;
+}
+
+void Journal::TellOfOthers(const std::vector<CJournalElement>& acknowledgedRows)
+{
+    for (const CJournalElement& row : acknowledgedRows)
+        emit AcknowledgedElsewhere(row);
 }
 
 void Journal::LoadNewRows()
@@ -162,12 +169,16 @@ void Journal::AddLoadedRows(std::vector<CJournalElement> oldestFirst)
 {
     std::map<s_ObjAddr, DeviceCoding> codings;
     std::set<s_ObjAddr> alarmed;
+    std::vector<CJournalElement> dealtWith;
     const qint64 firstId = oldestFirst.front().id;
+    const bool areNew = m_journalRows.TotalCount() > 0;
     for (const CJournalElement& row : oldestFirst) {
         if (row.kind == kMessKindDevice)
             codings[row.address] = {row.newCoding, static_cast<quint16>(row.region), row.regionGroup};
         if (row.QuitReasonIs4())
             alarmed.insert(row.address);
+        if (areNew && row.QuitReasonIs1or3())
+            dealtWith.push_back(row);
     }
     m_journalRows.AddItems(std::move(oldestFirst));
     CZorvanNView_CorrectShserFlag_ofObjectInList(m_data.m_Objects, codings);
@@ -178,6 +189,7 @@ void Journal::AddLoadedRows(std::vector<CJournalElement> oldestFirst)
             m_data.m_Objects.m_a_LampsNP_SetIsNotQuited(address, true);
     }
     emit LampsChanged();
+    TellOfOthers(dealtWith);
 
     const bool cursorFollows = m_state.m_settings.m_bAutoSetWatcherCursorOnTop_byNewMess &&
                                !m_state.m_bStartInProgress && !m_journalRows.Filter().objectOn;
@@ -225,8 +237,11 @@ Result<bool> Journal::Acknowledge(const Acknowledgement& acknowledgement)
             mark.Raise(stamp);
         // What counts is what the row says now: another workstation may have been first.
         if (const auto row = db.QueryRow(QString("select %1 from MESS_LOG where MESSAGE_ID=?").arg(QuitColumnList()),
-                                         {acknowledgement.id}))
-            ApplyAcknowledgements({ReadQuitFieldsFromRecordset(*row)});
+                                         {acknowledgement.id})) {
+            const auto acknowledgedRows = ApplyAcknowledgements({ReadQuitFieldsFromRecordset(*row)});
+            if (changed == 0)
+                TellOfOthers(acknowledgedRows);
+        }
         return changed > 0;
     } catch (const DatabaseError& error) {
         return Failure{error.Text()};

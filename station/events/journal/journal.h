@@ -55,6 +55,8 @@ public:
 
 signals:
     void LampsChanged();
+    /// A row that waited has been acknowledged at another workstation, or by force.
+    void AcknowledgedElsewhere(const CJournalElement& row);
     /// The settings ask for the cursor to go to this new row, which waits for acknowledgement.
     void CursorWanted(qint64 id);
 
@@ -62,7 +64,8 @@ private:
     void FollowObject(s_ObjAddr from, s_ObjAddr to);
     bool MayLoad() const;
     void RefreshAcknowledgements();
-    void ApplyAcknowledgements(const std::vector<Acknowledgement>& acknowledgements);
+    std::vector<CJournalElement> ApplyAcknowledgements(const std::vector<Acknowledgement>& acknowledgements);
+    void TellOfOthers(const std::vector<CJournalElement>& acknowledgedRows);
     void LoadWithRedLamps();
     void LoadNewRows();
     void AddLoadedRows(std::vector<CJournalElement> oldestFirst);

@@ -186,9 +186,9 @@ std::vector<CJournalElement> CWatcherGridArray::UnquitedOfObject(s_ObjAddr addre
     return rows;
 }
 
-std::set<s_ObjAddr> CWatcherGridArray::ApplyQuitings(const std::vector<Acknowledgement>& acknowledgements)
+std::vector<CJournalElement> CWatcherGridArray::ApplyQuitings(const std::vector<Acknowledgement>& acknowledgements)
 {
-    std::set<s_ObjAddr> touched;
+    std::vector<CJournalElement> touched;
     for (const Acknowledgement& acknowledgement : acknowledgements) {
         const auto waiting = m_waiting.find(acknowledgement.id);
         if (waiting == m_waiting.end() || acknowledgement.reason == kQuitAwaited)
@@ -196,7 +196,7 @@ std::set<s_ObjAddr> CWatcherGridArray::ApplyQuitings(const std::vector<Acknowled
         CJournalElement& element = *waiting->second;
         Forget(element);
         element.Apply(acknowledgement);
-        touched.insert(element.address);
+        touched.push_back(element);
     }
     if (!touched.empty())
         emit RowsChanged();

@@ -95,8 +95,8 @@ public:
 
     /// Of all waiting rows, also those of other workstations, which the filter may bring into view later.
     std::optional<MessageIdRange> WaitingRange() const;
-    /// Rows that do not wait for acknowledgement are not touched. Returns the objects of those that were.
-    std::set<s_ObjAddr> ApplyQuitings(const std::vector<Acknowledgement>& acknowledgements);
+    /// Rows that do not wait for acknowledgement are not touched. Returns those that were.
+    std::vector<CJournalElement> ApplyQuitings(const std::vector<Acknowledgement>& acknowledgements);
     /// Whether a waiting row has left since the last call.
     bool TakeChangedFlag() { return std::exchange(m_changed, false); }
 

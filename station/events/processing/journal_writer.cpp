@@ -4,6 +4,7 @@
 #include "station/database/station_state.h"
 #include "station/events/actions/device_actions.h"
 #include "station/events/actions/journal_rows.h"
+#include "station/events/actions/notices/cabinet.h"
 #include "station/events/actions/operator_actions.h"
 #include "station/events/event_context.h"
 #include "station/events/journal/journal.h"
@@ -100,15 +101,8 @@ bool JournalWriter::WriteAcknowledgement(const s_MessForProcessing& message)
         return false;
     }
 
-    const StationState& state = m_context.state;
-    if (*changed && state.IsServer() && state.m_settings.m_Cabinet_ison && m_context.outputs.cabinet) {
-        JournalInsert line;
-        line.NUA_TYPE = kMessKindAcknowledgement;
-        line.DMESSAGE_UTC = GetUtcNowTimeKey();
-        line.rowIdText = QString::number(acknowledgement.id);
-        line.operatorIdText = QString::number(acknowledgement.operatorNumber);
-        m_context.outputs.cabinet->Push(line, WhenFull::Refuse);
-    }
+    if (*changed)
+        SendToPrivateCabinet(m_context, acknowledgement);
     return *changed;
 }
 

@@ -97,6 +97,41 @@ TEST_F(JournalTest, AcknowledgingAnOperatorsActionLeavesItHis)
     EXPECT_EQ(rows.ItemAt(1)->operatorNumber, 4);
 }
 
+TEST_F(JournalTest, TheOutsidersHearOnceOfEachAcknowledgementWhereverItIsMade)
+{
+    ProcessingStation client(*this, 2);
+    state.m_settings.m_Cabinet_ison = client.state.m_settings.m_Cabinet_ison = true;
+    outputs.serviceMode = client.outputs.serviceMode = MessageService::kAlarms;
+    client.state.m_curOperator.number = 9;
+    processor.ProMes_MakeSystemEvent(kSysProtectionLost, kShop);
+    for (quint8 zone = 1; zone <= 4; ++zone)
+        Receive(kShop, kMessZoneAlarm, zone);
+    Load();
+    Receive(kShop, kMessZoneAlarm, 5);
+    outputs.cabinet.Take();
+    outputs.serviceAlarms.clear();
+
+    // The first is no device's message. The second is seen at the next poll, the third when the server's operator is
+    // late, and the last before the server has loaded its row. The fourth is the server's own.
+    const auto stored = StoredRows();
+    for (const int row : {0, 1, 5})
+        client.processor.Acknowledge(stored[row]);
+    Load();
+    client.processor.Acknowledge(stored[2]);
+    processor.Acknowledge(stored[2]);
+    processor.Acknowledge(stored[3]);
+    Load();
+
+    std::vector<std::pair<qint64, int>> lines;
+    for (const JournalInsert& line : outputs.cabinet.Take())
+        lines.emplace_back(line.rowIdText.toLongLong(), line.operatorIdText.toInt());
+    EXPECT_THAT(lines, ElementsAre(Pair(stored[1].id, 9), Pair(stored[5].id, 9), Pair(stored[2].id, 9),
+                                   Pair(stored[3].id, kOperatorNumber)));
+    EXPECT_THAT(outputs.serviceAlarms, testing::Each(MessageService::kAcknowledgedCode));
+    EXPECT_EQ(outputs.serviceAlarms.size(), 4u);
+    EXPECT_TRUE(client.outputs.cabinet.Take().empty());
+}
+
 TEST_F(JournalTest, AWorkstationThatStartsWithASlowClockStillHasItsAcknowledgementsSeen)
 {
     Receive(kShop, kMessZoneAlarm, 1);

@@ -64,3 +64,15 @@ void CZorvanNView_ProMes_SendMesToBaseLog_NAU__SendToPrivateCabinet(EventContext
     if (isRegistered || settings.m_Cabinet_send_unreg_obj)
         context.outputs.cabinet->Push(row, WhenFull::Refuse);
 }
+
+void SendToPrivateCabinet(EventContext& context, const Acknowledgement& acknowledgement)
+{
+    if (!context.outputs.cabinet || !context.state.IsServer() || !context.state.m_settings.m_Cabinet_ison)
+        return;
+    JournalInsert line;
+    line.NUA_TYPE = kMessKindAcknowledgement;
+    line.DMESSAGE_UTC = GetUtcNowTimeKey();
+    line.rowIdText = QString::number(acknowledgement.id);
+    line.operatorIdText = QString::number(acknowledgement.operatorNumber);
+    context.outputs.cabinet->Push(line, WhenFull::Refuse);
+}

@@ -3,6 +3,7 @@
 #include "station/events/journal/insert_record.h"
 
 class CZV3ObjectsList;
+struct Acknowledgement;
 struct EventContext;
 
 /// The bits of `ObjectStatusBlock::statusBits`.
@@ -26,3 +27,5 @@ std::optional<ObjectStatusBlock> InsertObjectStatusForJsonUsing(const CZV3Object
 /// Queues the written row of a device message for the personal cabinet. The object's state is the one that the row was
 /// prepared with, since the write may come several messages later.
 void CZorvanNView_ProMes_SendMesToBaseLog_NAU__SendToPrivateCabinet(EventContext& context, const JournalInsert& row);
+/// On the server only.
+void SendToPrivateCabinet(EventContext& context, const Acknowledgement& acknowledgement);
