@@ -404,10 +404,10 @@ void MessageProcessor::ProcessDecoded(s_MessForProcessing& message, LinkLosses l
 
     // Clients hear of a lost link when its wait is over, or they would sound for one that never gets a row.
     const bool isLinkLoss = linkLosses == LinkLosses::HoldBack && IsLinkLoss(decoded);
+    MarkRepeat(message);
     if (!isLinkLoss)
         ProMes_CopyToWorkstations(m_context, message);
-    if (!message.Has(kMessFlagNoJournal))
-        MarkRepeatAndIgnored(message);
+    MarkIgnored(message);
     if (!isLinkLoss && (state.m_settings.m_bShowGPSInLoaderLog || !IsTelemetry(decoded)))
         NoteArrival(message, arrival);
 
@@ -442,12 +442,18 @@ bool MessageProcessor::MatchToObject(s_MessForProcessing& message, const QDateTi
     return true;
 }
 
-void MessageProcessor::MarkRepeatAndIgnored(s_MessForProcessing& message)
+/// The server decides for all: a client that judged by its own window would sound for a message without a row.
+void MessageProcessor::MarkRepeat(s_MessForProcessing& message)
+{
+    const DecodedMessage& decoded = *message.m_pDevState;
+    if (m_context.state.IsServer() && !message.Has(kMessFlagNoJournal) && !decoded.IsPosition())
+        message.Set(kMessFlagRepeat, CheckRepeatWindow(m_repeats, m_context.state.m_settings, decoded));
+}
+
+void MessageProcessor::MarkIgnored(s_MessForProcessing& message) const
 {
     const DecodedMessage& decoded = *message.m_pDevState;
     const s_ProgramSettings& settings = m_context.state.m_settings;
-    message.Set(kMessFlagRepeat, !decoded.IsPosition() && CheckRepeatWindow(m_repeats, settings, decoded));
-
     const CObjectCondition* object = m_context.data.m_Objects.m_a_ConditionsNP_GetRawPtr(decoded.address);
     if (settings.m_bOnceObjectQuiting && object && object->m_bAlarmsIgnored &&
         DeviceCodeOf(decoded.code).Has(kIgnorable))

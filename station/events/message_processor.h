@@ -109,7 +109,8 @@ private:
     void ProcessDeviceMessage(s_MessForProcessing& message, LinkLosses linkLosses);
     void ProcessDecoded(s_MessForProcessing& message, LinkLosses linkLosses);
     bool MatchToObject(s_MessForProcessing& message, const QDateTime& arrival);
-    void MarkRepeatAndIgnored(s_MessForProcessing& message);
+    void MarkRepeat(s_MessForProcessing& message);
+    void MarkIgnored(s_MessForProcessing& message) const;
     void NoteArrival(s_MessForProcessing& message, const QDateTime& arrival);
     bool IsToBeJournaled(const s_MessForProcessing& message) const;
     qint64 EndOfWork();

@@ -473,6 +473,26 @@ TEST_F(ProcessorTest, ClientsHearWhatTheirFiltersAllow)
     EXPECT_EQ(client.outputs.sirens, 2);
 }
 
+TEST_F(ProcessorTest, AClientSoundsForWhatTheServerJournals)
+{
+    ProcessingStation client(*this, 2);
+    state.m_settings.SetKyrTimeout(60);
+    client.state.m_settings.SetKyrTimeout(10);
+    for (int report = 0; report < 2; ++report, Pass(20s))
+        Receive(kShop, kMessZoneAlarm, 1);
+    client.TakeCopiesFrom(*this);
+    EXPECT_EQ(client.outputs.sirens, 1);
+
+    state.m_settings.SetKyrTimeout(10);
+    client.state.m_settings.SetKyrTimeout(60);
+    Receive(kShop, kMessZoneAlarm, 2);
+    Pass(20s);
+    Receive(kShop, kMessZoneAlarm, 2);
+    client.TakeCopiesFrom(*this);
+    EXPECT_EQ(client.outputs.sirens, 3);
+    EXPECT_THAT(StoredCodes(), SizeIs(3));
+}
+
 TEST_F(ProcessorTest, AClientsCommandsReachTheServerWhole)
 {
     ProcessingStation client(*this, 2);
