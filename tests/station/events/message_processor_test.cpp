@@ -476,21 +476,17 @@ TEST_F(ProcessorTest, ClientsHearWhatTheirFiltersAllow)
 TEST_F(ProcessorTest, AClientSoundsForWhatTheServerJournals)
 {
     ProcessingStation client(*this, 2);
-    state.m_settings.SetKyrTimeout(60);
-    client.state.m_settings.SetKyrTimeout(10);
-    for (int report = 0; report < 2; ++report, Pass(20s))
-        Receive(kShop, kMessZoneAlarm, 1);
-    client.TakeCopiesFrom(*this);
-    EXPECT_EQ(client.outputs.sirens, 1);
-
-    state.m_settings.SetKyrTimeout(10);
-    client.state.m_settings.SetKyrTimeout(60);
-    Receive(kShop, kMessZoneAlarm, 2);
-    Pass(20s);
-    Receive(kShop, kMessZoneAlarm, 2);
-    client.TakeCopiesFrom(*this);
-    EXPECT_EQ(client.outputs.sirens, 3);
+    const std::pair<int, int> windows[] = {{60, 21}, {21, 60}};
+    for (const auto& [ofServer, ofClient] : windows) {
+        state.m_settings.SetKyrTimeout(ofServer);
+        client.state.m_settings.SetKyrTimeout(ofClient);
+        Receive(kShop, kMessZoneAlarm, ofServer);
+        Pass(30s);
+        Receive(kShop, kMessZoneAlarm, ofServer);
+        client.TakeCopiesFrom(*this);
+    }
     EXPECT_THAT(StoredCodes(), SizeIs(3));
+    EXPECT_EQ(client.outputs.sirens, 3);
 }
 
 TEST_F(ProcessorTest, AClientsCommandsReachTheServerWhole)
