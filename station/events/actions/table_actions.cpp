@@ -51,14 +51,14 @@ quint8 ZoneByte(quint16 dataWord)
 
 /// The zones that a message is about.
 struct Zones {
-    quint32 bits = 0;
-    /// An alarm stays an alarm when no bit is left of it: the zone lies beyond the masks, so it cannot be switched off.
-    bool alarmsWithoutBit = false;
+    quint32 bits = 0; ///< Of those that exist.
+    int number = 0;   ///< Of a single one; 0 when the message names none.
 };
 
-quint32 ExistingZoneBit(const CObjectCondition& object, qint64 zone)
+Zones SingleZone(const CObjectCondition& object, int number)
 {
-    return zone >= 1 && zone <= kMaskZoneCount ? (1u << (zone - 1)) & object.ZONE_BEING_MASK : 0;
+    const bool hasBit = number >= 1 && number <= kMaskZoneCount;
+    return {hasBit ? (1u << (number - 1)) & object.ZONE_BEING_MASK : 0, number};
 }
 
 /// A "4+2" code has no zone of its own: its text names one, or a list, after a number sign.
@@ -71,30 +71,56 @@ Zones ZonesOfText(const CObjectCondition& object, const QString& text, Action ac
     if (action == RestoreZones)
         return {ParseNumberRangesText(numbers.remove(' ')).Mask()};
     const qint64 number = TextToInt64(numbers);
-    const qint64 zone = number < 1 ? 0 : (number - 1) % 256 + 1;
-    return {ExistingZoneBit(object, zone), zone > kMaskZoneCount};
+    return SingleZone(object, number < 1 ? 0 : int((number - 1) % 256 + 1));
+}
+
+bool IsEntryZone(const CObjectCondition& object, int zone)
+{
+    return (ZoneIsEnabled16(zone, object) & object.ZONE_ENTER_MASK) != 0 || ObjCond_IsZoneInSet256(object, zone);
+}
+
+/// Only a zone that is switched off or on the way in calms an alarm: one that names no zone, or none that the card
+/// has, stays an alarm.
+void AlarmUnlessZoneIsCalm(ActionTarget& target, int zone)
+{
+    const CObjectCondition& object = target.object;
+    const quint32 bit = ZoneIsEnabled16(zone, object);
+    const bool isSwitchedOff = zone >= 1 && zone <= kMaskZoneCount && bit == 0;
+
+    target.outcome.bZoneEvent = true;
+    if (isSwitchedOff)
+        target.outcome.Calm();
+    if (IsEntryZone(object, zone) || target.IsOnTheWayIn(bit))
+        target.outcome.needsQuit = false;
+    if (IsEntryZone(object, zone))
+        target.StartEntryDelay();
 }
 
 void RaiseAlarm(ActionTarget& target, const Zones& zones)
 {
+    AlarmUnlessZoneIsCalm(target, zones.number);
     CObjectCondition& object = target.object;
     const quint32 bits = zones.bits & ~object.ZONE_SHUTDOWN_MASK;
-    const bool isEntry =
-        (bits & object.ZONE_ENTER_MASK) || ObjCond_IsZoneInSet256(object, ZoneByte(target.outcome.ZoneOrUser));
-
-    target.outcome.bZoneEvent = true;
-    if (bits == 0 && !zones.alarmsWithoutBit)
-        target.outcome.Calm();
-    if (isEntry || target.IsOnTheWayIn(bits))
-        target.outcome.needsQuit = false;
-
     object.ma_BZM &= ~bits;
-    if (isEntry) {
+    if (IsEntryZone(object, zones.number))
         object.ma_AZM &= ~bits;
-        target.StartEntryDelay();
-    } else {
+    else
         object.ma_AZM |= bits;
-    }
+}
+
+/// What the tables lack has no known restoration either, so it marks no zone.
+void RaiseUnlistedAlarm(ActionTarget& target, int zone)
+{
+    target.outcome.Alarm();
+    AlarmUnlessZoneIsCalm(target, zone);
+}
+
+/// The Contact ID codes of the alarm groups: medical, fire, panic, burglar and the like.
+bool IsNewAlarm(s_CidCode signal)
+{
+    constexpr quint16 kFirstAlarm = 100;
+    constexpr quint16 kLastAlarm = 199;
+    return !signal.restoral && signal.code >= kFirstAlarm && signal.code <= kLastAlarm;
 }
 
 void ChangeArming(ActionTarget& target, bool armed, bool withZones)
@@ -146,7 +172,8 @@ void Perform(ActionTarget& target, const DecodedMessage& message, Action action,
         return target.LeaveBottomTableIfQuiet();
     case Fire:
         target.outcome.bZoneEvent = true;
-        return object.Set(LampFlag::Fire);
+        object.Set(LampFlag::Fire);
+        return target.MarkForFireService(kFireMarkWarning);
     case Periodic:
         return TakePeriodic(target, message);
     case MainsLost:
@@ -168,14 +195,14 @@ void Apply4p2Message(ActionTarget& target, const DecodedMessage& message)
     s_MessOutcome& outcome = target.outcome;
     const auto found = object.F_4P2.find(static_cast<quint8>(outcome.ZoneOrUser));
     if (object.DEVICE_TYPE != kDeviceType4p2 || found == object.F_4P2.end())
-        return outcome.Calm();
+        return RaiseUnlistedAlarm(target, 0);
     const s_Obj4p2Item& entry = found->second;
     if (entry.action >= kActionCount) {
         outcome.bNotJournaled = true;
         return;
     }
 
-    outcome.needsQuit = entry.needQuit;
+    outcome.needsQuit = outcome.bAlarmSound = entry.needQuit;
     outcome.colorIndex = entry.colorIndex;
     const Action action = ActionOf(k4p2Actions, entry.action);
     const Zones zones = ZonesOfText(object, entry.text, action);
@@ -188,21 +215,19 @@ void ApplyContactIdMessage(ActionTarget& target, const DecodedMessage& message)
 {
     const CObjectCondition& object = target.object;
     s_MessOutcome& outcome = target.outcome;
-    const auto entry =
-        target.context.data.m_EventCodes.FindEntry(object.DEVICE_TYPE, s_CidCode::FromValue(message.contactId));
+    const s_CidCode signal = s_CidCode::FromValue(message.contactId);
+    const quint8 zone = ZoneByte(outcome.ZoneOrUser);
+    const auto entry = target.context.data.m_EventCodes.FindEntry(object.DEVICE_TYPE, signal);
     if (!IsContactIdDeviceType(object.DEVICE_TYPE) || !entry)
-        return outcome.Calm();
+        return IsNewAlarm(signal) ? RaiseUnlistedAlarm(target, zone) : outcome.Calm();
 
     outcome.needsQuit = entry->needQuit;
     outcome.bAlarmSound = entry->soundOn;
     outcome.colorIndex = entry->colorIndex;
     const Action action = ActionOf(kContactIdActions, entry->action);
-    const quint8 zone = ZoneByte(outcome.ZoneOrUser);
-    Perform(target, message, action, {ExistingZoneBit(object, zone), zone == 0 || zone > kMaskZoneCount}, true);
+    Perform(target, message, action, SingleZone(object, zone), true);
     if (action == Disarm)
         target.CheckScheduleAfresh();
-    if (action == Fire)
-        target.MarkForFireService(kFireMarkWarning);
 }
 
 bool TableArmsOrDisarms(const ReferenceData& data, const CObjectCondition& object, const CJournalElement& row)

@@ -232,7 +232,7 @@ TEST_F(DeviceActions, TablesGiveMeaningToFourPlusTwoCodes)
     Check(table, {
                      {{}, {code(1)}, "A=8000 bottom"},
                      {{}, {code(2)}, "delay bottom noquit"},
-                     {{}, {code(3)}, "bottom noquit silent"},
+                     {{}, {code(3)}, "bottom"},
                      {{}, {code(4)}, "bottom"},
                      {{}, {code(5)}, "B=2 bottom"},
                      {{}, {code(1), code(5), code(6)}, "G=8006"},
@@ -241,8 +241,8 @@ TEST_F(DeviceActions, TablesGiveMeaningToFourPlusTwoCodes)
                      {{}, {code(9)}, "hidden"},
                      {{}, {code(10)}, "fire bottom"},
                      {{}, {code(11)}, "hidden"},
-                     {{}, {code(12)}, "noquit silent"},
-                     {OfType(10), {code(1)}, "noquit silent"},
+                     {{}, {code(12)}, "bottom"},
+                     {OfType(10), {code(1)}, "bottom"},
                  });
 }
 
