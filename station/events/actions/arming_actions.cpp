@@ -78,6 +78,8 @@ private:
             return;
         Release(*m_mask);
         LampMasks().guarded = *m_mask;
+        if (!m_object.M_PARTSISUSED)
+            m_object.m_BurningZones &= ~(decltype(m_object.m_BurningZones)(*m_mask) << 1);
     }
 
     void NoteTechnician()

@@ -69,10 +69,9 @@ bool StoreSwitchedOffZones(ActionTarget& target, quint32 zones)
 
 void SetArmedByOperator(ActionTarget& target, bool armed)
 {
-    target.object.m_bIsArmed = armed;
+    target.SetArmed(armed);
     RestartInterval(target.timers.protection);
     RestartInterval(target.timers.test);
-    RestartInterval(target.timers.access);
     if (armed)
         target.EndMaintenanceUnlessAllowed();
 }
@@ -94,6 +93,8 @@ void ApplyToLiveState(ActionTarget& target, s_MessForProcessing& message)
     case kOperFireSet:
     case kOperFireCleared:
         object.Set(LampFlag::Fire, code == kOperFireSet);
+        if (code == kOperFireCleared)
+            object.m_BurningZones.reset();
         return target.MarkForFireService(code == kOperFireSet ? kFireMarkFire : kFireMarkRestored);
     case kOperTestRestored:
         return RestartInterval(target.timers.test);
@@ -107,6 +108,7 @@ void ApplyToLiveState(ActionTarget& target, s_MessForProcessing& message)
     case kOperZoneRestored:
         object.ma_BZM &= ~ZoneBit(message.m_byZone);
         object.ma_AZM &= ~ZoneBit(message.m_byZone);
+        object.m_BurningZones.reset(message.m_byZone);
         return;
     default:
         break;

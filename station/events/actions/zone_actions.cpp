@@ -79,6 +79,13 @@ private:
         return IsSwitchableHighZone(m_object.m_LastZoneNum) && m_object.m_OffZones17to96[m_object.m_LastZoneNum - 1];
     }
 
+    bool IsSwitchedOff() const
+    {
+        if (IsSwitchableHighZone(m_zone))
+            return m_object.m_OffZones17to96[m_zone - 1];
+        return m_zone != 0 && !HasNoBit() && m_bit == 0;
+    }
+
     void Disregard(bool hide)
     {
         m_outcome.bNotJournaled |= hide;
@@ -112,6 +119,14 @@ private:
 
     bool AnyFireZoneInAlarm() const { return (m_object.ma_AZM & m_object.ZONE_FIRE_MASK) != 0; }
 
+    /// The service must not turn back while another zone burns.
+    void EndFire()
+    {
+        m_object.m_BurningZones.reset(static_cast<quint8>(m_zone));
+        if (!IsSwitchedOff() && !AnyFireZoneInAlarm() && m_object.m_BurningZones.none())
+            m_target.MarkForFireService(kFireMarkRestored);
+    }
+
     void Alarm()
     {
         if (HasNoBit() && ObjCond_IsZoneInSet256(m_object, m_zone)) {
@@ -142,17 +157,22 @@ private:
             m_target.MarkForFireService(kFireMarkFault);
     }
 
+    /// Whoever comes to help needs no bit in the masks.
     void Emergency()
     {
-        if (!BeginZoneEvent())
+        const bool hasBit = BeginZoneEvent();
+        if (IsSwitchedOff())
             return;
-        UseZonesOwnHandling();
+        if (hasBit)
+            UseZonesOwnHandling();
         if (m_message.code == kMessFire1)
             m_object.Set(LampFlag::Fire);
         else
             PutInAlarm();
-        if (m_message.code != kMessPanicButton)
+        if (m_message.code != kMessPanicButton) {
+            m_object.m_BurningZones.set(static_cast<quint8>(m_zone));
             m_target.MarkForFireService(m_message.code == kMessFire1 ? kFireMarkWarning : kFireMarkFire);
+        }
         ReportAlarmKind(m_target, m_message);
     }
 
@@ -166,21 +186,23 @@ private:
         }
         if (m_bit != 0 && m_object.DEVICE_TYPE == kDeviceTypeArmedByRestoring)
             m_outcome.bArmingEvent = true;
-        Restore(m_message.code == kMessZoneRestored);
+        Restore();
+        if (m_message.code == kMessZoneRestored)
+            EndFire();
     }
 
     void EmergencyZoneRestored()
     {
         if (m_bit != 0)
-            Restore(m_message.code == kMessFireZoneRestored);
+            Restore();
+        if (m_message.code == kMessFireZoneRestored)
+            EndFire();
     }
 
-    void Restore(bool tellFireService)
+    void Restore()
     {
         m_target.RestoreZones(m_bit);
         m_target.LeaveBottomTableIfQuiet();
-        if (tellFireService && !AnyFireZoneInAlarm())
-            m_target.MarkForFireService(kFireMarkRestored);
     }
 
     void AlarmMask()

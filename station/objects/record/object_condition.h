@@ -54,6 +54,7 @@ struct ObjectLiveState : s_ObjLampState {
 
     std::bitset<96> m_OffZones17to96; ///< Switched off from the lamp panel; zone n is bit n - 1.
     quint8 m_LastZoneNum = 0;
+    std::bitset<256> m_BurningZones; ///< Zone n is bit n, also above 16; bit 0 is a fire without a zone.
     std::optional<std::chrono::milliseconds> m_dwLastBatteryLowTick; ///< On the monotonic clock.
 
     // Kept by the objects list from the objects' JOINED_OBJECTZ.

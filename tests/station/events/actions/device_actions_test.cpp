@@ -266,6 +266,13 @@ TEST_F(DeviceActions, TheDictionaryGivesMeaningToContactIdSignals)
                              {{}, {ContactId(6, 0), ContactId(10, 0), ContactId(8, 0)}, "fire mains battery silent"},
                              {{}, {ContactId(8, 0), ContactId(10, 0), ContactId(9, 0), ContactId(11, 0)}, ""},
                              {{}, {ContactId(1004, 1)}, "noquit silent"},
+                             // What the dictionary lacks.
+                             {{}, {ContactId(130, 3)}, "bottom"},
+                             {OfType(10), {ContactId(120, 0)}, "bottom"},
+                             {zone16Off, {ContactId(130, 16)}, "bottom noquit silent"},
+                             {entryZone20, {ContactId(130, 20)}, "delay bottom noquit"},
+                             {{}, {ContactId(1130, 3)}, "noquit silent"},
+                             {{}, {ContactId(401, 3)}, "noquit silent"},
                          });
 }
 
@@ -372,6 +379,58 @@ TEST_F(ObjectMessages, TheFireServiceAndTheEmergencyServiceHearOfAFire)
     EXPECT_THAT(outputs.notifications,
                 ElementsAre(s_SendQueueItem{shop.SMSR5T_SENDWAY, "Объект 12\r\nМира, 1\r\nПожар\r\nВъезд со двора",
                                             "+79001112233", kShop}));
+}
+
+TEST_F(ObjectMessages, HelpIsCalledToZonesWithoutABitAndTurnsBackOnceNoneBurns)
+{
+    shop.m_bFireMonAbsent = false;
+    shop.FIREMON_ISON = shop.SMSR5T_ON = shop.SMSR5T_F_ON = shop.SMSR5T_A_ON = true;
+    shop.SMSR5T_SENDWAY = QUuid::createUuid();
+    shop.m_OffZones17to96.set(29);
+    state.m_settings.m_SMSforR5T = {"+79001112233", true};
+
+    const struct {
+        quint16 code;
+        std::optional<quint8> zone;
+        const char* mark;
+        std::size_t texts;
+    } steps[] = {
+        {kMessFire2, 30, "0 0 0", 0},
+        {kMessFire2, 20, "1 103 501", 1},
+        {kMessFire1, {}, "1 101 501", 2},
+        {kMessFireZoneRestored, 20, "0 0 0", 2},
+        {kMessFireZoneRestored, {}, "1 104 0", 2},
+        {kMessPanicButton, 200, "0 0 0", 3},
+    };
+    for (const auto& [code, zone, mark, texts] : steps) {
+        Receive(kShop, code, zone);
+        EXPECT_EQ(LastRow("FIREMON_IS_FOR, FIREMON_STATUS, FIREMON_ALARM"), mark) << code << ' ' << zone.value_or(0);
+        EXPECT_EQ(outputs.notifications.size(), texts) << code << ' ' << zone.value_or(0);
+    }
+    EXPECT_TRUE(shop.Has(LampFlag::Fire));
+}
+
+TEST_F(ObjectMessages, AFourPlusTwoCodeSoundsWhenItsEntryAsksForAcknowledgement)
+{
+    shop.DEVICE_TYPE = kDeviceType4p2;
+    shop.F_4P2[1] = {.text = "Склад №3", .action = 4, .needQuit = true};
+    shop.F_4P2[2] = {.text = "Тест", .action = 0};
+    shop.F_4P2[3] = {.text = "Нет 220", .action = 10, .needQuit = true};
+    for (const auto& [code, reason, sirens] : {std::tuple{1, "4", 1}, {2, "2", 1}, {3, "4", 1}, {4, "4", 2}}) {
+        Receive(kShop, kMessCode4p2, code);
+        EXPECT_EQ(LastRow("QUIT_REASON"), reason) << code;
+        EXPECT_EQ(outputs.sirens, sirens) << code;
+    }
+}
+
+TEST_F(ObjectMessages, AnOperatorsArmingEndsTheEntryDelay)
+{
+    Receive(kShop, kMessZoneAlarm, 1);
+    processor.ProMes_MakeOperatorEvent(kOperArmed, kShop);
+    Receive(kShop, kMessZoneAlarm, 2);
+    EXPECT_EQ(outputs.sirens, 1);
+    Pass(40s);
+    EXPECT_THAT(StoredCodes(), ElementsAre(kMessZoneAlarm, kOperArmed, kMessZoneAlarm));
 }
 
 TEST_F(ObjectMessages, OnlyTheFirstReportOfALostPeriodicAlarms)
