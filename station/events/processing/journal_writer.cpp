@@ -135,16 +135,14 @@ void JournalWriter::PlaySound(quint16 code, const s_MessOutcome& outcome) const
 {
     const s_ProgramSettings& settings = m_context.state.m_settings;
     AlarmSounds* sounds = m_context.outputs.sounds;
-    const bool isSilenced =
-        settings.m_bSoundOff || settings.m_bSoundOff_Siren || (settings.m_bAlienWSsoundOff && outcome.bNotShownHere);
     const s_MessTypeItem type = m_context.data.MessType(code);
-    const bool hasOwnSound = type.soundMode == MessSoundMode::Own;
-    if (!sounds || isSilenced || type.soundMode == MessSoundMode::Off ||
-        (hasOwnSound && settings.m_bSoundOff_SirenIfHasOwnSound))
+    if (!sounds || settings.m_bSoundOff || (settings.m_bAlienWSsoundOff && outcome.bNotShownHere) ||
+        type.soundMode == MessSoundMode::Off)
         return;
 
+    const bool hasOwnSound = type.soundMode == MessSoundMode::Own;
     if (hasOwnSound && !settings.m_bSoundOff_MAttach)
         sounds->PlayOwnSound(type);
-    else
+    else if (!settings.m_bSoundOff_Siren && !(hasOwnSound && settings.m_bSoundOff_SirenIfHasOwnSound))
         sounds->PlaySiren();
 }

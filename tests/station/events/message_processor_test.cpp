@@ -361,7 +361,9 @@ TEST_F(ProcessorTest, TheSoundFollowsTheTypeAndTheSettings)
         {MessSoundMode::Off, nullptr, 0, 0},
         {MessSoundMode::Own, nullptr, 0, 1},
         {MessSoundMode::Own, &s_ProgramSettings::m_bSoundOff_MAttach, 1, 0},
-        {MessSoundMode::Own, &s_ProgramSettings::m_bSoundOff_SirenIfHasOwnSound, 0, 0},
+        {MessSoundMode::Own, &s_ProgramSettings::m_bSoundOff_SirenIfHasOwnSound, 0, 1},
+        {MessSoundMode::Own, &s_ProgramSettings::m_bSoundOff_Siren, 0, 1},
+        {MessSoundMode::Own, &s_ProgramSettings::m_bSoundOff, 0, 0},
         {MessSoundMode::Default, &s_ProgramSettings::m_bSoundOff_SirenIfHasOwnSound, 1, 0},
         {MessSoundMode::Default, &s_ProgramSettings::m_bSoundOff_Siren, 0, 0},
         {MessSoundMode::Default, &s_ProgramSettings::m_bAlienWSsoundOff, 1, 0},
@@ -377,6 +379,7 @@ TEST_F(ProcessorTest, TheSoundFollowsTheTypeAndTheSettings)
         EXPECT_THAT(std::exchange(outputs.ownSounds, {}), SizeIs(test.ownSounds)) << int{zone};
     }
     shop.WORKSTATION = 2;
+    data.m_a_ObjGroups.ObjGroups_ParseGroup(2, "3|");
     Receive(kShop, kMessZoneAlarm, ++zone);
     EXPECT_EQ(outputs.sirens, 0);
 }
