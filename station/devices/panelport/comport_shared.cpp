@@ -49,18 +49,17 @@ void s_comport_shared::SendPacket(const QByteArray& packet)
     output.Push(EncodeLineFrame(packet));
 }
 
-void s_comport_shared::NoteActivity()
-{
-    ticksSinceActivity = 0;
-    activity = true;
-}
-
 void s_comport_shared::NoteFrame(const QByteArray& message)
 {
-    if (message.isEmpty())
-        activity = true;
-    else
+    activity = true;
+    if (!message.isEmpty())
         NoteActivity();
+}
+
+void s_comport_shared::NoteBytes(const QByteArray& bytes)
+{
+    if (bytes.contains(kFrameAccepted))
+        activity = true;
 }
 
 s_comport_stat s_comport_shared::Statistics() const

@@ -46,10 +46,12 @@ struct s_comport_shared {
     void RequestProbe();
     /// Frames a packet and queues it for the panel.
     void SendPacket(const QByteArray& packet);
-    /// A message has come.
-    void NoteActivity();
+    /// A message has come, by whatever route. That says nothing of the panel.
+    void NoteActivity() { ticksSinceActivity = 0; }
     /// The panel has sent a frame. An empty one shows that it is there, but does not end a time without messages.
     void NoteFrame(const QByteArray& message);
+    /// The panel has sent these bytes. Its confirmation of a frame of ours, such as the probe, shows that it is there.
+    void NoteBytes(const QByteArray& bytes);
 
     /// The statistics of the kind in use.
     s_comport_stat Statistics() const;
@@ -63,10 +65,10 @@ struct s_comport_shared {
     s_lockedbytequeue output{kOutputBytes};
     std::atomic<bool> openResult = false;
 
-    // The supervision of the line counts these once a second; the workers only call `NoteFrame`.
-    std::atomic<bool> activity = true;
-    std::atomic<int> silentTicks = 0;
-    std::atomic<int> ticksSinceActivity = 0;
+    // The supervision of the line counts these once a second; the workers only call the functions above.
+    std::atomic<bool> activity = true;       ///< Of the panel.
+    std::atomic<int> silentTicks = 0;        ///< Since then.
+    std::atomic<int> ticksSinceActivity = 0; ///< Since the last message by any route.
 
     /// The serial ports to offer the operator.
     std::function<QStringList()> listPorts = platform::ListSerialPorts;

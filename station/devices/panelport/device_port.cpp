@@ -82,6 +82,7 @@ private:
     {
         s_comport_counters pass;
         pass.bytesReceived = bytes.size();
+        m_shared.NoteBytes(bytes);
         for (const QByteArray& frame : m_finder.FindFrames(bytes, pass))
             Answer(DecodeFrame(frame, pass), pass);
         Count(pass);

@@ -177,6 +177,7 @@ private:
         }
         const QByteArray bytes = Read();
         m_counters.bytesReceived += bytes.size();
+        m_shared.NoteBytes(bytes);
         m_port.HexDumpLine("read ", bytes);
         for (const QByteArray& frame : m_finder.FindFrames(bytes, m_counters)) {
             const DecodedFrame decoded = DecodeTetradFrame(frame, m_counters);

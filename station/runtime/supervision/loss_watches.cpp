@@ -10,8 +10,9 @@ namespace {
 
 constexpr int kProbeAfterSeconds = 25;
 constexpr int kReopenAfterSeconds = 50;
-/// The count of seconds without a message stops here, and is set to this once the operator has been told.
-constexpr int kQuietReported = 0xFFFF;
+/// The count of seconds without a message stops here, and goes one further once the operator has been told.
+constexpr int kLongestQuiet = 0xFFFF;
+constexpr int kQuietReported = kLongestQuiet + 1;
 
 } // namespace
 
@@ -19,28 +20,31 @@ void PanelWatch::Tick()
 {
     if (!m_station.state.IsServer())
         return;
-    if (m_port.ticksSinceActivity < kQuietReported)
-        ++m_port.ticksSinceActivity;
-    if (m_port.activity.exchange(false))
-        CountAnsweringSecond();
-    else
+    CountQuietSecond();
+    if (m_port.activity.exchange(false) || m_port.Kind() == e_comport_none) {
+        m_port.silentTicks = 0;
+        m_due.erase(kSysPanelNotConnected);
+    } else {
         CountSilentSecond();
+    }
 
-    if (m_due && m_station.processor.AcceptsSystemEvents())
-        m_station.processor.ProMes_MakeSystemEvent(*std::exchange(m_due, {}), kControlPanelAddr);
+    if (!m_station.processor.AcceptsSystemEvents())
+        return;
+    for (const SystemEventCode event : std::exchange(m_due, {}))
+        m_station.processor.ProMes_MakeSystemEvent(event, kControlPanelAddr);
 }
 
-void PanelWatch::CountAnsweringSecond()
+void PanelWatch::CountQuietSecond()
 {
     const s_ProgramSettings& settings = m_station.state.m_settings;
-    m_port.silentTicks = 0;
-    if (m_due == kSysPanelNotConnected)
-        m_due.reset();
-
-    const int quiet = m_port.ticksSinceActivity;
-    if (settings.m_bCounterOfEfirIsOn && quiet != kQuietReported && quiet >= settings.m_wCounterOfEfirTriggerValue) {
+    if (m_port.ticksSinceActivity == kQuietReported)
+        return;
+    if (m_port.ticksSinceActivity < kLongestQuiet)
+        ++m_port.ticksSinceActivity;
+    m_due.erase(kSysNoMessages);
+    if (settings.m_bCounterOfEfirIsOn && m_port.ticksSinceActivity >= settings.m_wCounterOfEfirTriggerValue) {
         m_port.ticksSinceActivity = kQuietReported;
-        m_due = kSysNoMessages;
+        m_due.insert(kSysNoMessages);
     }
 }
 
@@ -52,14 +56,11 @@ void PanelWatch::CountSilentSecond()
         m_port.RequestProbe();
     if (silent == kReopenAfterSeconds)
         m_port.RequestReopen();
-    // A panel that is lost is not also reported for bringing no messages.
-    if (silent > settings.m_wVPUlost_whenSayFirstTO)
-        m_port.ticksSinceActivity = 0;
 
     const int repeat = settings.m_panelLostRepeatSeconds;
     const bool reportIsDue = silent == settings.m_wVPUlost_whenSayFirstTO || (repeat > 0 && silent % repeat == 0);
     if (reportIsDue && !settings.m_bDontShow_PULT_NE_PODKLU4EN) {
-        m_due = kSysPanelNotConnected;
+        m_due.insert(kSysPanelNotConnected);
         m_port.RequestReopen();
     }
 }

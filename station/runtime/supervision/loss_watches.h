@@ -6,6 +6,7 @@
 #include "station/runtime/station_context.h"
 
 #include <optional>
+#include <set>
 
 class GsmModem;
 class ReceiverPresence;
@@ -14,7 +15,8 @@ struct s_comport_shared;
 // Each journals the loss and the return of one link, on the server, and is ticked once a second.
 // An event that falls due while processing is held waits for the release.
 
-/// The control panel: probes and reopens a silent port, and tells a silent port from one that brings no messages.
+/// The control panel, if there is one: probes and reopens its silent port. Also the messages themselves: whatever
+/// brings them, a long silence is reported once.
 class PanelWatch {
 public:
     PanelWatch(const StationContext& station, s_comport_shared& port) : m_station(station), m_port(port) {}
@@ -22,12 +24,12 @@ public:
     void Tick();
 
 private:
-    void CountAnsweringSecond();
+    void CountQuietSecond();
     void CountSilentSecond();
 
     const StationContext m_station;
     s_comport_shared& m_port;
-    std::optional<SystemEventCode> m_due;
+    std::set<SystemEventCode> m_due;
 };
 
 /// The GSM modem, and its errors: at most one an hour.

@@ -10,6 +10,7 @@
 #include "tests/support/devices/fake_modem.h"
 
 using testing::ElementsAre;
+using testing::IsEmpty;
 
 namespace {
 
@@ -99,24 +100,27 @@ TEST_F(Supervision, TheReminderSoundsUntilTheRowIsAcknowledged)
     EXPECT_EQ(RemindersIn(6s), 0);
 }
 
-TEST_F(Supervision, ASilentPanelIsReportedAfterAMinuteAndThenEveryFive)
+TEST_F(Supervision, ASilentPanelIsReportedThoughTheReceiverBringsMessages)
 {
-    settings.m_bDontShow_PULT_NE_PODKLU4EN = false;
-    settings.m_wCounterOfEfirTriggerValue = 100;
-    Start();
+    settings.m_comport_xxxx = PortKindText(e_comport_com_);
+    StartWithShop();
     Pass(1s);
-    EXPECT_THAT(SecondsOf(276, 610), ElementsAre(At(60), At(300), At(600)));
-    EXPECT_EQ(CountLogged(277), 0);
+    const auto alarm = [&, zone = quint8{0}]() mutable {
+        processor.ProMes_ProcessAlarmRecord(AlarmRecord(kShop, kMessZoneAlarm, ++zone));
+    };
+    EXPECT_THAT(SecondsOf(276, 610, alarm), ElementsAre(At(60), At(300), At(600)));
+    const auto confirmProbe = [&] { runtime.Panel().Shared().NoteBytes("\x05"); };
+    EXPECT_THAT(SecondsOf(276, 310, confirmProbe), IsEmpty());
 }
 
-TEST_F(Supervision, APanelThatAnswersButBringsNoMessagesIsReportedOnce)
+TEST_F(Supervision, ALongTimeWithoutMessagesIsReportedOnceAlsoWithoutAPanel)
 {
     settings.m_wCounterOfEfirTriggerValue = 20;
     StartWithShop();
-    const auto answerProbe = [&] { runtime.Panel().Shared().NoteFrame({}); };
-    EXPECT_THAT(SecondsOf(277, 60, answerProbe), ElementsAre(At(20)));
+    EXPECT_THAT(SecondsOf(277, 60), ElementsAre(At(20)));
     Alarm(kShop);
-    EXPECT_THAT(SecondsOf(277, 30, answerProbe), ElementsAre(At(20)));
+    EXPECT_THAT(SecondsOf(277, 60), ElementsAre(At(20)));
+    EXPECT_EQ(CountLogged(276), 0);
 }
 
 TEST_F(Supervision, TheModemsLossIsRepeatedAndItsErrorsAreJournaledOnceAnHour)
