@@ -36,6 +36,7 @@ StationSounds::StationSounds(const StationContext& station, MakeSoundOutput make
 
 void StationSounds::PlaySiren()
 {
+    CreateIfMissing(kSirenFile, SirenWav);
     m_player.Play(platform::InstallationPath(kSirenFile));
 }
 
