@@ -17,7 +17,7 @@ s_MessTypeItem ReferenceData::MessType(quint16 code) const
 bool ReferenceData::IsObjectOfWorkstation(s_ObjAddr key, quint8 workstation) const
 {
     const CObjectCondition* object = m_Objects.m_a_ConditionsNP_GetRawPtr(key);
-    return object && m_a_ObjGroups.ObjGroups_IsWsInGroup(workstation, object->WORKSTATION);
+    return object && m_a_ObjGroups.ObjGroups_IsShownAt(workstation, object->WORKSTATION, m_AwayWorkstations);
 }
 
 LampCode ReferenceData::LampCodeOf(s_ObjAddr key, bool big) const

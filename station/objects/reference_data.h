@@ -32,6 +32,7 @@ public:
 
     CZV3ObjectsList m_Objects;
     s_ObjGroupsTable m_a_ObjGroups;
+    WorkstationSet m_AwayWorkstations; ///< On the server, those whose alarms it has to show itself.
     HolidaySet m_a_Holidays;
     s_SendWaysSetts m_a_SendWays;
     std::map<quint16, s_MessTypeItem> m_a_MessTypes;   ///< By code.
@@ -64,7 +65,7 @@ public:
 
     /// An empty item of that code when the table has none.
     s_MessTypeItem MessType(quint16 code) const;
-    /// Whether the object exists and belongs to an enabled group of that workstation.
+    /// Whether the object exists and that workstation shows its alarms.
     bool IsObjectOfWorkstation(s_ObjAddr key, quint8 workstation) const;
     LampCode LampCodeOf(s_ObjAddr key, bool big = false) const;
 };

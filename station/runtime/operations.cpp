@@ -9,6 +9,7 @@
 #include "station/events/commands/command_rules.h"
 #include "station/events/journal/journal.h"
 #include "station/events/message_processor.h"
+#include "station/objects/group_warnings.h"
 #include "station/objects/storage/object_save.h"
 
 namespace {
@@ -31,7 +32,12 @@ bool SaveObjectEdit(const StationContext& station, ObjectPictureStore& pictures,
                                                                                pictures, request);
         return event.value_or(OperatorEventCode{});
     };
-    return station.processor.ApplyObjectEditThroughSluice(request, save) != 0;
+    if (station.processor.ApplyObjectEditThroughSluice(request, save) == 0)
+        return false;
+    const QString warning = WarnOfGroups(station.data, {request.m_Object.WORKSTATION});
+    if (request.m_Operation != ObjectEditOperation::Delete && !warning.isEmpty())
+        station.ui.Notify({warning});
+    return true;
 }
 
 void ChangeSpecialSymbols(const StationContext& station, quint16 command)

@@ -122,7 +122,7 @@ void SettingsPage::RestartWith(const s_ProgramSettings& settings)
 
 void SettingsPage::RefilterJournal()
 {
-    m_runtime.EventJournal().Rows().Refilter();
+    m_runtime.EventJournal().Refilter();
     m_windows.RedrawMainWindow();
 }
 

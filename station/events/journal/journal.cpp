@@ -262,14 +262,25 @@ Status Journal::AcknowledgeAllByForce(quint16 operatorNumber)
 
 void Journal::CorrectRedLamps()
 {
-    if (!MayLoad() || !m_journalRows.TakeChangedFlag())
-        return;
+    if (MayLoad() && m_journalRows.TakeChangedFlag())
+        SetRedLamps();
+}
+
+void Journal::SetRedLamps()
+{
     // The lamps of the newest alarms are red before their rows are in memory.
     safe_LoadNewWatcherMessagesFromBase();
     if (m_loadFailureReported)
         return;
     m_data.m_Objects.CorrectRedOfNonquitedLampsByFlagOfDeletedRecords(m_journalRows.UnquitedObjects());
     emit LampsChanged();
+}
+
+void Journal::Refilter()
+{
+    m_journalRows.Refilter();
+    if (MayLoad())
+        SetRedLamps();
 }
 
 bool Journal::ApplyServerLampStates(const QByteArray& packed)
@@ -293,8 +304,12 @@ void Journal::SetGroupFilter(bool on)
 bool Journal::PassesGroupFilter(s_ObjAddr address) const
 {
     const CObjectCondition* object = m_data.m_Objects.m_a_ConditionsNP_GetRawPtr(address);
-    return !object || m_data.m_a_ObjGroups.ObjGroups_IsWsInGroup(m_state.Workstation(), object->WORKSTATION, true,
-                                                                 IsGroupFilterOn());
+    if (!object)
+        return true;
+    const s_ObjGroupsTable& groups = m_data.m_a_ObjGroups;
+    return IsGroupFilterOn()
+               ? groups.ObjGroups_IsShownAt(m_state.Workstation(), object->WORKSTATION, m_data.m_AwayWorkstations)
+               : !groups.ObjGroups_IsSilenced(object->WORKSTATION);
 }
 
 bool Journal::CheckIsJEForThisWS_whenShowLog(const CJournalElement& element) const

@@ -35,6 +35,8 @@ public:
     Status AcknowledgeAllByForce(quint16 operatorNumber);
     /// Puts out the red lamps of objects whose waiting rows have left the journal. Call it twice a second.
     void CorrectRedLamps();
+    /// After a change of which objects this workstation shows.
+    void Refilter();
 
     /// On a client: takes over the packed lamp states that the server has sent. False when they are broken.
     bool ApplyServerLampStates(const QByteArray& packed);
@@ -63,6 +65,7 @@ signals:
 private:
     void FollowObject(s_ObjAddr from, s_ObjAddr to);
     bool MayLoad() const;
+    void SetRedLamps();
     void RefreshAcknowledgements();
     std::vector<CJournalElement> ApplyAcknowledgements(const std::vector<Acknowledgement>& acknowledgements);
     void TellOfOthers(const std::vector<CJournalElement>& acknowledgedRows);

@@ -11,6 +11,7 @@
 #include "station/database/station_state.h"
 #include "station/objects/exchange/object_export.h"
 #include "station/objects/exchange/object_json.h"
+#include "station/objects/group_warnings.h"
 #include "station/objects/reference_data.h"
 #include "station/objects/storage/object_rows.h"
 
@@ -123,6 +124,16 @@ void Report(const CZV3ObjectsList& objects, const ImportFlags& flags, OperatorIn
         ui.Notify({.text = "Отчёт об импорте: " + ImportReportPath(), .severity = Severity::Information});
 }
 
+QString WarnOfImportedGroups(const ReferenceData& data, const ImportFlags& flags)
+{
+    std::set<int> groups;
+    for (const auto& [key, flag] : flags) {
+        if (const auto* object = data.m_Objects.m_a_ConditionsNP_GetRawPtr(key); object && flag == ImportFlag::Written)
+            groups.insert(object->WORKSTATION);
+    }
+    return WarnOfGroups(data, groups);
+}
+
 bool Import(ReferenceData& data, StationState& state, OperatorInterface& ui, const ObjectImportHost& host,
             const Json::Value& root)
 {
@@ -138,6 +149,8 @@ bool Import(ReferenceData& data, StationState& state, OperatorInterface& ui, con
 
     host.reload(*progress);
     Report(data.m_Objects, *flags, ui);
+    if (const QString warning = WarnOfImportedGroups(data, *flags); !warning.isEmpty())
+        ui.Notify({warning});
     return std::ranges::count(*flags, ImportFlag::Written, &ImportFlags::value_type::second) > 0;
 }
 

@@ -110,7 +110,7 @@ QByteArray m_a_ConditionsNP_lampsyncro_bin_MakeObjectsList(const CZV3ObjectsList
         return {};
     ByteWriter list;
     objects.ForEach([&](s_ObjAddr key, const CObjectCondition& object, const s_ObjTimers& timers) {
-        if (groups.ObjGroups_IsWsInGroup(client, object.WORKSTATION))
+        if (groups.ObjGroups_IsShownAt(client, object.WORKSTATION))
             WriteItem(list, key, object, timers);
     });
     return list.Data();

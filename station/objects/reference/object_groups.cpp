@@ -14,11 +14,28 @@ bool IsWorkstation(qint64 number)
 
 } // namespace
 
-bool s_ObjGroupsTable::ObjGroups_IsWsInGroup(int workstation, int group, bool requireEnabled, bool requireMember) const
+bool s_ObjGroupsTable::ObjGroups_IsShownAt(int workstation, int group, const WorkstationSet& away) const
 {
-    if (!IsGroup(group) || (requireEnabled && !ObjGroups_IsEnabled(group)))
+    if (ObjGroups_IsSilenced(group))
         return false;
-    return !requireMember || (IsWorkstation(workstation) && m_groups[group - 1].members[workstation]);
+    if (ObjGroups_IsWsInGroup(workstation, group))
+        return true;
+    return workstation == kServerWorkstation && (!IsGroup(group) || (m_groups[group - 1].members & ~away).none());
+}
+
+bool s_ObjGroupsTable::ObjGroups_IsSilenced(int group) const
+{
+    return ObjGroups_HasWorkstations(group) && !ObjGroups_IsEnabled(group);
+}
+
+bool s_ObjGroupsTable::ObjGroups_HasWorkstations(int group) const
+{
+    return IsGroup(group) && m_groups[group - 1].members.any();
+}
+
+bool s_ObjGroupsTable::ObjGroups_IsWsInGroup(int workstation, int group) const
+{
+    return IsGroup(group) && IsWorkstation(workstation) && m_groups[group - 1].members[workstation];
 }
 
 bool s_ObjGroupsTable::ObjGroups_IsEnabled(int group) const

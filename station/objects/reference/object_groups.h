@@ -5,13 +5,23 @@
 #include <array>
 #include <bitset>
 
-/// For each group of objects, the workstations that serve it. A group number outside 1..50 names an empty, disabled
-/// group that cannot be changed.
+/// One bit for each workstation: n is bit n.
+using WorkstationSet = std::bitset<64>;
+
+/// For each group of objects, the workstations that serve it. A group number outside 1..50 names a group without
+/// workstations that cannot be changed.
 class s_ObjGroupsTable {
 public:
     static constexpr int kGroupCount = 50;
 
-    bool ObjGroups_IsWsInGroup(int workstation, int group, bool requireEnabled = true, bool requireMember = true) const;
+    /// Whether the workstation shows the group's alarms. Those that none of its workstations can show, because it has
+    /// none or all are `away`, are shown at the server.
+    bool ObjGroups_IsShownAt(int workstation, int group, const WorkstationSet& away = {}) const;
+    /// Switched off by hand, so that nobody sees its alarms. A group that was never given a workstation is not.
+    bool ObjGroups_IsSilenced(int group) const;
+    bool ObjGroups_HasWorkstations(int group) const;
+
+    bool ObjGroups_IsWsInGroup(int workstation, int group) const;
     bool ObjGroups_IsEnabled(int group) const;
     void ObjGroups_ToggleEnabled(int group);
     /// False for a number that is no workstation or no group.
@@ -27,7 +37,7 @@ public:
 
 private:
     struct Group {
-        std::bitset<64> members; ///< Workstation n is bit n.
+        WorkstationSet members;
         bool enabled = false;
 
         bool operator==(const Group&) const = default;

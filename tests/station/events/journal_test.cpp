@@ -212,6 +212,23 @@ TEST_F(JournalTest, FiltersChangeWhatIsShownButNotWhatWaits)
     EXPECT_THAT(counts(), Pair(3, 1));
 }
 
+TEST_F(JournalTest, TheServerShowsWhatNoOtherWorkstationWould)
+{
+    bank.WORKSTATION = 2;
+    Receive(kBank, kMessZoneAlarm, 1);
+    Load();
+    EXPECT_THAT(std::pair(rows.Count(), rows.UnquitedCount()), Pair(1, 1));
+
+    const auto showsAlarm = [this] { return rows.Count() == 1 && bank.Has(LampFlag::NotAcknowledged); };
+    data.m_a_ObjGroups.ObjGroups_ParseGroup(2, "3|");
+    journal.Refilter();
+    EXPECT_FALSE(showsAlarm());
+    data.m_AwayWorkstations.set(3);
+    journal.Refilter();
+    EXPECT_TRUE(showsAlarm());
+    EXPECT_TRUE(processor.CanAcknowledge(*rows.ItemAt(0)));
+}
+
 TEST_F(JournalTest, AReloadRestoresTheRowsTheLampsAndTheDevicesAddress)
 {
     s_decoded_six_bytes alarm = AlarmRecord(kShop, kMessZoneAlarm, 1);

@@ -220,7 +220,10 @@ TEST_F(StartAndStop, ShiftsTheConfiguratorAndObjectEditsAreJournaledUnderTheirOp
     EXPECT_TRUE(runtime.Shift().LogInToConfigurator());
     s_ObjEditRequest edit(data.m_Objects, kShop, kShop, ObjectCardMode::Edit, state.m_configuratorOperator.rights);
     edit.m_Operation = ObjectEditOperation::Change;
+    edit.m_Object.WORKSTATION = 5;
+    data.m_a_ObjGroups.ObjGroups_ParseGroup(5, "-1|");
     EXPECT_TRUE(SaveObjectEdit(runtime.Context(), runtime.Pictures(), edit));
+    EXPECT_TRUE(ui.WasTold("Группа 5 отключена: тревоги её объектов (1) нигде не видны."));
 
     std::vector<std::pair<int, int>> logged;
     for (const Row& row : db.Query("select MESS_TYPE, OPERID from MESS_LOG where MESS_TYPE > 512 order by MESSAGE_ID"))

@@ -2,6 +2,7 @@
 #include "station/editors/settings/pages/network_tables.h"
 #include "station/editors/settings/pages/pages.h"
 #include "station/editors/settings/settings_page.h"
+#include "station/objects/group_warnings.h"
 #include "station/objects/storage/reference_rows.h"
 #include "station/runtime/parts/data_refresh.h"
 #include "station/runtime/parts/links/station_network.h"
@@ -112,6 +113,7 @@ private:
     {
         if (!RequireEditPermission(Action::EditNetwork))
             return false;
+        const QString warningBefore = WarnOfAllGroups(m_data);
         const bool groupsStored = WriteRows("ошибка при корректировке связей", [this](Database& db) {
             return SaveObjectGroups(db, m_data, m_groups->Groups());
         });
@@ -119,6 +121,8 @@ private:
             return SaveWorkstations(db, m_state, m_rights->Workstations());
         });
         m_runtime.Refresh().ReloadNow();
+        if (const QString warning = WarnOfAllGroups(m_data); warning != warningBefore && !warning.isEmpty())
+            Tell(warning);
         return groupsStored && rightsStored;
     }
 

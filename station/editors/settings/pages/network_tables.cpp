@@ -96,7 +96,7 @@ void GroupLinksGrid::ShowGroup(int group)
     SetCellInt(row, 0, group);
     SetCellBkColor(row, 0, colors.number);
     for (int workstation = kServerWorkstation; workstation <= kLastWorkstation; ++workstation) {
-        const bool isMember = m_groups.ObjGroups_IsWsInGroup(workstation, group, false);
+        const bool isMember = m_groups.ObjGroups_IsWsInGroup(workstation, group);
         SetCellText(row, workstation, isMember ? QString::number(workstation) : QString());
         SetCellBkColor(row, workstation, isMember ? colors.member : colors.other);
     }

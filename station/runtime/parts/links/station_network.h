@@ -61,6 +61,7 @@ private:
     bool TakeCopy(const s_NetMess& copy);
     bool AwaitsReload(const s_NetMess& copy);
     void ServeClients();
+    void StandInForClients();
     void FollowServer();
     void WatchServer();
     void WatchClock();
@@ -71,6 +72,7 @@ private:
     CThread_client_of_ZV2plus m_client{m_messages};
     ServerFiles m_serverFiles;
     ClientFiles m_clientFiles;
+    std::array<s_TickTimer, kLastWorkstation + 1> m_clientPatience; ///< By number.
     s_TickTimer m_digestDue;
     bool m_reloadAskedFor = false; ///< For the oldest of `m_messages`.
     std::chrono::milliseconds m_wallClockOffset{0};

@@ -132,6 +132,7 @@ TEST_F(OperatorActions, TheRefreshSetsTheRedLampsOrLeavesThemAsTheyAre)
 {
     CObjectCondition& garage = AddObject({13, 1});
     CObjectCondition& foreign = AddObject({14, 1}, [](ObjectConfig& object) { object.WORKSTATION = 9; });
+    data.m_a_ObjGroups.ObjGroups_ParseGroup(9, "3|");
     for (const quint16 number : {12, 13, 14})
         Receive({number, 1}, kMessZoneAlarm, 1);
     db.Execute("update MESS_LOG set QUIT_REASON=1 where NOMER=12");

@@ -37,6 +37,7 @@ TEST(ObjectImportTest, ExportOfTheImportedObjectsEqualsTheFile)
 {
     TestStation source;
     ObjectConfig object = SampleObject(source.data.m_a_SendWays);
+    object.WORKSTATION = 7;
     source.AddObject({20, 1}, object);
     source.AddObject(kControlPanelAddr, object);
     object.JOINED_OBJECTZ = "20";
@@ -55,6 +56,7 @@ TEST(ObjectImportTest, ExportOfTheImportedObjectsEqualsTheFile)
     EXPECT_EQ(target.Object({20, 1})->m_ParentObject, (s_ObjAddr{12, 1}));
     EXPECT_EQ(target.data.m_Objects.m_a_ObjTimers_GetRawPtr({12, 1})->Intervals(), kSampleIntervals);
     EXPECT_EQ(*platform::ReadFile(ImportReportPath()), "");
+    EXPECT_TRUE(target.ui.WasTold("Группа 7 не назначена ни одной рабочей станции: её объекты (3) показывает сервер."));
     EXPECT_FALSE(target.state.m_msgKindHold.GetByLetter(kMessKindDevice));
 }
 

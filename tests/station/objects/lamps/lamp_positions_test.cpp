@@ -4,6 +4,7 @@
 #include "station/objects/lamps/lamp_positions.h"
 #include "station/objects/reload/reload.h"
 #include "station/objects/storage/object_rows.h"
+#include "station/objects/storage/reference_rows.h"
 #include "tests/support/objects/test_station.h"
 
 namespace {
@@ -35,6 +36,9 @@ struct LampPositionsTest : testing::Test {
     {
         ObjectConfig ofAnotherGroup;
         ofAnotherGroup.WORKSTATION = 9;
+        s_ObjGroupsTable groups = data.m_a_ObjGroups;
+        groups.ObjGroups_ParseGroup(9, "2|");
+        EXPECT_TRUE(SaveObjectGroups(server.db, data, groups));
         server.AddObject(kHidden, ofAnotherGroup);
         server.AddObject(kSecond);
         server.AddObject(kFirst);

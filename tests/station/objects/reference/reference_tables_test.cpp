@@ -83,17 +83,30 @@ TEST(ObjectGroups, TextsAreNormalised)
     EXPECT_FALSE(groups.ObjGroups_ParseGroup(51, "1|"));
 }
 
-TEST(ObjectGroups, ServeOnlyMembersOfEnabledGroups)
+TEST(ObjectGroups, AreShownSomewhereUnlessSwitchedOffByHand)
 {
+    WorkstationSet away;
+    away.set(3).set(5);
+    const struct {
+        const char* text; // "" is also the group of a new station that nobody has set up.
+        bool atServer;
+        bool atClient3;
+        bool atServerWhileAway;
+        bool isSilenced;
+    } cases[] = {
+        {"1|3|", true, true, true, false}, {"3|", false, true, true, false}, {"2|3|", false, true, false, false},
+        {"", true, false, true, false},    {"-", true, false, true, false},  {"-1|3|", false, false, false, true},
+    };
     s_ObjGroupsTable groups;
-    groups.ObjGroups_ToggleWs(1, 4);
-    EXPECT_FALSE(groups.ObjGroups_IsWsInGroup(1, 4));
-    EXPECT_TRUE(groups.ObjGroups_IsWsInGroup(1, 4, false, true));
-    groups.ObjGroups_ToggleEnabled(4);
-    EXPECT_TRUE(groups.ObjGroups_IsWsInGroup(1, 4));
-    EXPECT_FALSE(groups.ObjGroups_IsWsInGroup(200, 4));
-    EXPECT_TRUE(groups.ObjGroups_IsWsInGroup(2, 4, true, false));
-    EXPECT_FALSE(groups.ObjGroups_IsWsInGroup(1, 0, false, false));
+    for (const auto& expected : cases) {
+        groups.ObjGroups_ParseGroup(4, expected.text);
+        EXPECT_EQ(groups.ObjGroups_IsShownAt(1, 4), expected.atServer) << expected.text;
+        EXPECT_EQ(groups.ObjGroups_IsShownAt(3, 4), expected.atClient3) << expected.text;
+        EXPECT_EQ(groups.ObjGroups_IsShownAt(1, 4, away), expected.atServerWhileAway) << expected.text;
+        EXPECT_EQ(groups.ObjGroups_IsSilenced(4), expected.isSilenced) << expected.text;
+    }
+    EXPECT_TRUE(groups.ObjGroups_IsShownAt(1, 51));
+    EXPECT_FALSE(groups.ObjGroups_IsShownAt(200, 4));
 }
 
 } // namespace

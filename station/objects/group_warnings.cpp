@@ -1,0 +1,33 @@
+#include "station/objects/group_warnings.h"
+
+#include "station/objects/reference_data.h"
+
+#include <QStringList>
+
+QString WarnOfGroups(const ReferenceData& data, const std::set<int>& groups)
+{
+    std::map<int, int> objects;
+    data.m_Objects.ForEach([&](s_ObjAddr, const CObjectCondition& object, const s_ObjTimers&) {
+        if (groups.contains(object.WORKSTATION))
+            ++objects[object.WORKSTATION];
+    });
+
+    QStringList warnings;
+    for (const auto& [group, count] : objects) {
+        if (data.m_a_ObjGroups.ObjGroups_IsSilenced(group))
+            warnings += QString("Группа %1 отключена: тревоги её объектов (%2) нигде не видны.").arg(group).arg(count);
+        else if (!data.m_a_ObjGroups.ObjGroups_HasWorkstations(group))
+            warnings += QString("Группа %1 не назначена ни одной рабочей станции: её объекты (%2) показывает сервер.")
+                            .arg(group)
+                            .arg(count);
+    }
+    return warnings.join("\n");
+}
+
+QString WarnOfAllGroups(const ReferenceData& data)
+{
+    std::set<int> groups;
+    for (int group = 1; group <= s_ObjGroupsTable::kGroupCount; ++group)
+        groups.insert(group);
+    return WarnOfGroups(data, groups);
+}
