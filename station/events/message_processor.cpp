@@ -321,6 +321,8 @@ void MessageProcessor::Dispatch(s_MessForProcessing& message, LinkLosses linkLos
     default:
         break;
     }
+    if (!m_context.state.IsServer())
+        m_context.data.m_NewerThanServerLamps.insert(message.m_Addr);
 }
 
 void MessageProcessor::ProcessEvent(s_MessForProcessing& message)

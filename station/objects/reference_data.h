@@ -56,6 +56,8 @@ public:
 
     /// Objects whose schedule has just become violated; the server takes them out and raises the event.
     std::set<s_ObjAddr> m_NewlyViolatedSchedules;
+    /// On a client, the objects with messages since it last asked for the server's lamps. The answer may be older.
+    std::set<s_ObjAddr> m_NewerThanServerLamps;
 
     ChangeList m_db_changes_list;
     bool m_bReloadRunning = false;

@@ -61,11 +61,14 @@ void Journal::FollowObject(s_ObjAddr from, s_ObjAddr to)
         m_journalRows.SetFilterObject(to, true);
 }
 
+bool Journal::HoldsRows() const
+{
+    return m_state.IsServer() || (m_state.IsClient() && !m_state.m_settings.m_bEdiObjectsOnly_dntshow__log_Nmessz);
+}
+
 bool Journal::MayLoad() const
 {
-    const bool showsJournal =
-        m_state.IsServer() || (m_state.IsClient() && !m_state.m_settings.m_bEdiObjectsOnly_dntshow__log_Nmessz);
-    return showsJournal && m_state.IsDataReady() && !m_state.m_bSoftRestart && !m_loading;
+    return HoldsRows() && m_state.IsDataReady() && !m_state.m_bSoftRestart && !m_loading;
 }
 
 void Journal::safe_LoadNewWatcherMessagesFromBase()
@@ -262,6 +265,10 @@ Status Journal::AcknowledgeAllByForce(quint16 operatorNumber)
 
 void Journal::CorrectRedLamps()
 {
+    // Without rows in memory to go by, they are looked up now and then. A failure leaves the lamps for the next time.
+    if (!HoldsRows() && m_state.IsDataReady() && m_redLampsRead.RestartIfExpired() &&
+        safe_RefreshObjectQuiting_ID(m_state, m_data, m_firstUnquitedMark))
+        emit LampsChanged();
     if (MayLoad() && m_journalRows.TakeChangedFlag())
         SetRedLamps();
 }
@@ -287,7 +294,8 @@ bool Journal::ApplyServerLampStates(const QByteArray& packed)
 {
     const auto list = ARCH::LZ::DecompressVector(packed, kMaxLampListSize);
     if (!list || !m_state.m_bDataLoaded ||
-        !m_a_ConditionsNP_lampsyncro_bin_ParseObjectsListAndSetToLamps(m_data.m_Objects, m_state.Workstation(), *list))
+        !m_a_ConditionsNP_lampsyncro_bin_ParseObjectsListAndSetToLamps(m_data.m_Objects, m_state.Workstation(), *list,
+                                                                       m_data.m_NewerThanServerLamps))
         return false;
     emit LampsChanged();
     return true;

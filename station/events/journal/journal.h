@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/threads/tick_timer.h"
 #include "platform/result.h"
 #include "station/events/journal/journal_arrays.h"
 
@@ -63,7 +64,10 @@ signals:
     void CursorWanted(qint64 id);
 
 private:
+    static constexpr auto kRedLampsPeriod = std::chrono::seconds(20);
+
     void FollowObject(s_ObjAddr from, s_ObjAddr to);
+    bool HoldsRows() const;
     bool MayLoad() const;
     void SetRedLamps();
     void RefreshAcknowledgements();
@@ -80,6 +84,7 @@ private:
     CWatcherGridArray m_journalRows;
     CWatcherBottomGridArray m_bottomRows;
     QString m_firstUnquitedMark; ///< The id from which the red lamps are looked for.
+    s_TickTimer m_redLampsRead{kRedLampsPeriod};
     bool m_loading = false;
     bool m_refreshFailureReported = false;
     bool m_loadFailureReported = false;

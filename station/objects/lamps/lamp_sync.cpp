@@ -74,19 +74,25 @@ void WriteItem(ByteWriter& list, s_ObjAddr key, const CObjectCondition& object, 
     list.U16(key.NOMER).U8(key.RAZDEL).U16(StateWord(object, timers));
     for (const auto mask : kMasks)
         list.U16(quint16(object.*mask));
-    list.U8(quint8(object.m_LampFlags));
+    list.U8(quint8(object.m_LampFlags & ~LampFlags(LampFlag::NotAcknowledged)));
 }
 
-void ApplyItem(ByteReader item, CZV3ObjectsList& objects)
+void SetLampFlags(CObjectCondition& object, LampFlags received)
+{
+    received.setFlag(LampFlag::NotAcknowledged, object.Has(LampFlag::NotAcknowledged));
+    object.m_LampFlags = received;
+}
+
+void ApplyItem(ByteReader item, CZV3ObjectsList& objects, const std::set<s_ObjAddr>& newerHere)
 {
     const s_ObjAddr key{item.U16(), item.U8()};
     CObjectCondition* object = objects.m_a_ConditionsNP_GetRawPtr(key);
-    if (!object)
+    if (!object || newerHere.contains(key))
         return;
     ApplyStateWord(item.U16(), *object, *objects.m_a_ObjTimers_GetRawPtr(key));
     for (const auto mask : kMasks)
         object->*mask = item.U16();
-    object->m_LampFlags = LampFlag(item.U8());
+    SetLampFlags(*object, LampFlag(item.U8()));
 }
 
 void ClearItem(CObjectCondition& object, s_ObjTimers& timers)
@@ -98,7 +104,7 @@ void ClearItem(CObjectCondition& object, s_ObjTimers& timers)
     object.Set(ObjectLiveFlag::DisarmDelay, false);
     for (const auto mask : kMasks)
         object.*mask = 0;
-    object.m_LampFlags = {};
+    SetLampFlags(object, {});
 }
 
 } // namespace
@@ -129,12 +135,13 @@ std::optional<LampSyncFingerprint> m_a_ConditionsNP_lampsyncro_bin_Make_CRC_list
 }
 
 bool m_a_ConditionsNP_lampsyncro_bin_ParseObjectsListAndSetToLamps(CZV3ObjectsList& objects, quint8 workstation,
-                                                                   const QByteArray& list)
+                                                                   const QByteArray& list,
+                                                                   const std::set<s_ObjAddr>& newerHere)
 {
     if (WsNum_IsServer(workstation) || list.size() % kLampSyncItemSize != 0)
         return false;
     for (int position = 0; position < list.size(); position += kLampSyncItemSize)
-        ApplyItem(ByteReader(list, position), objects);
+        ApplyItem(ByteReader(list, position), objects, newerHere);
     return true;
 }
 

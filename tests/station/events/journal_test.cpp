@@ -271,6 +271,13 @@ TEST_F(JournalTest, AClientTakesOverTheServersLampsUnlessTheFileIsBroken)
     EXPECT_FALSE(copy.m_bIsArmed);
     EXPECT_TRUE(client.journal.ApplyServerLampStates(ARCH::LZ::Compress(list, ARCH::LZ::Mode::Raw)));
     EXPECT_TRUE(copy.m_bIsArmed);
+
+    // This list was made before the alarm and comes after it.
+    Receive(kShop, kMessZoneAlarm, 1);
+    client.TakeCopiesFrom(*this);
+    ASSERT_EQ(copy.ma_AZM, 1u);
+    EXPECT_TRUE(client.journal.ApplyServerLampStates(ARCH::LZ::Compress(list, ARCH::LZ::Mode::Raw)));
+    EXPECT_EQ(copy.ma_AZM, 1u);
 }
 
 TEST_F(JournalTest, AHiddenAlarmStaysInTheBottomTableUntilAnOperatorClearsIt)

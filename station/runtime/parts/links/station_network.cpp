@@ -255,8 +255,10 @@ void StationNetwork::FollowServer()
     if (const auto lamps = m_clientFiles.TakeServerLamps())
         m_station.journal.ApplyServerLampStates(*lamps);
     if (m_digestDue.IsExpired()) {
-        if (const auto digest = BaseDigestForServer(m_station.data, m_station.state))
+        if (const auto digest = BaseDigestForServer(m_station.data, m_station.state)) {
+            m_station.data.m_NewerThanServerLamps.clear();
             m_clientFiles.SendBaseDigestToServer(*digest);
+        }
         m_digestDue.Start(NextBaseDigestPeriod());
     }
     if (m_client.TakeNotifyFlag())

@@ -126,6 +126,12 @@ TEST(LampSync, AClientThatAppliedTheListHasTheServersFingerprint)
     EXPECT_TRUE(client.Apply(server.List()));
     EXPECT_EQ(client.Fingerprint(), server.Fingerprint());
 
+    // The server may not show this object, and then has no red lamp for its alarm.
+    client.object.Set(LampFlag::NotAcknowledged);
+    EXPECT_EQ(client.Fingerprint(), server.Fingerprint());
+    client.Apply(server.List());
+    EXPECT_TRUE(client.object.Has(LampFlag::NotAcknowledged));
+
     m_a_ConditionsNP_lampsyncro_ClearLampVisualForDebug__for_all(client.m_Objects, kClient);
     EXPECT_EQ(client.List().mid(3), QByteArray(15, 0));
 
