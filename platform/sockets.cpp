@@ -4,14 +4,50 @@
 
 #include <fcntl.h>
 #include <linux/sockios.h>
+#include <linux/tcp.h>
 #include <netinet/in.h>
-#include <netinet/tcp.h>
 #include <poll.h>
 #include <sys/ioctl.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <utility>
+
 namespace platform {
+
+namespace {
+
+constexpr auto kVanishedAfter = 25s;
+
+void SetOption(int descriptor, int level, int option, int value)
+{
+    ::setsockopt(descriptor, level, option, &value, sizeof value);
+}
+
+void ProbeIdlePeer(int descriptor)
+{
+    constexpr int kProbePeriodSeconds = 5;
+    SetOption(descriptor, SOL_SOCKET, SO_KEEPALIVE, 1);
+    SetOption(descriptor, IPPROTO_TCP, TCP_KEEPIDLE, kProbePeriodSeconds);
+    SetOption(descriptor, IPPROTO_TCP, TCP_KEEPINTVL, kProbePeriodSeconds);
+}
+
+tcp_info InfoOf(int descriptor)
+{
+    tcp_info info{};
+    socklen_t size = sizeof info;
+    ::getsockopt(descriptor, IPPROTO_TCP, TCP_INFO, &info, &size);
+    return info;
+}
+
+/// How often the system has asked again. Probes stand in for data while there is none, while the peer has no room for
+/// any, and while this machine has no way to it.
+int CallCount(const tcp_info& info)
+{
+    return info.tcpi_retransmits + info.tcpi_probes;
+}
+
+} // namespace
 
 void WidenListenBacklog(qintptr listeningSocket)
 {
@@ -20,15 +56,9 @@ void WidenListenBacklog(qintptr listeningSocket)
 
 void WatchForVanishedPeer(qintptr connectedSocket)
 {
-    constexpr int kProbePeriodSeconds = 5;
     constexpr int kGiveUpAfterMs = 20000;
-    const auto set = [connectedSocket](int level, int option, int value) {
-        ::setsockopt(static_cast<int>(connectedSocket), level, option, &value, sizeof value);
-    };
-    set(SOL_SOCKET, SO_KEEPALIVE, 1);
-    set(IPPROTO_TCP, TCP_KEEPIDLE, kProbePeriodSeconds);
-    set(IPPROTO_TCP, TCP_KEEPINTVL, kProbePeriodSeconds);
-    set(IPPROTO_TCP, TCP_USER_TIMEOUT, kGiveUpAfterMs);
+    ProbeIdlePeer(static_cast<int>(connectedSocket));
+    SetOption(static_cast<int>(connectedSocket), IPPROTO_TCP, TCP_USER_TIMEOUT, kGiveUpAfterMs);
 }
 
 int WaitUntilConfirmed(qintptr connectedSocket, std::chrono::milliseconds limit)
@@ -45,12 +75,33 @@ int WaitUntilConfirmed(qintptr connectedSocket, std::chrono::milliseconds limit)
     return unconfirmed;
 }
 
-bool IsPeerCutOff(qintptr connectedSocket)
+PeerWatch::PeerWatch(qintptr connectedSocket)
+    : m_descriptor(static_cast<int>(connectedSocket)), m_answeredAt(MonotonicNow())
 {
-    tcp_info info{};
-    socklen_t size = sizeof info;
-    return ::getsockopt(static_cast<int>(connectedSocket), IPPROTO_TCP, TCP_INFO, &info, &size) == 0 &&
-           info.tcpi_retransmits > 0;
+}
+
+void PeerWatch::ProbeWhenIdle()
+{
+    ProbeIdlePeer(m_descriptor);
+}
+
+bool PeerWatch::IsCutOff() const
+{
+    return CallCount(InfoOf(m_descriptor)) > 0;
+}
+
+bool PeerWatch::HasVanished()
+{
+    const tcp_info info = InfoOf(m_descriptor);
+    const int calls = CallCount(info);
+    const auto now = MonotonicNow();
+    if (calls == 0 || info.tcpi_segs_in != m_segmentsReceived) {
+        m_answeredAt = now;
+        m_segmentsReceived = info.tcpi_segs_in;
+        m_callsBefore = calls;
+    }
+    // A peer that does not read is asked as seldom as every two minutes, and one call of those can get lost.
+    return calls - m_callsBefore > 1 && now - m_answeredAt >= kVanishedAfter;
 }
 
 bool RefuseIfConnectedToItself(qintptr connectedSocket)

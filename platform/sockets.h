@@ -1,8 +1,8 @@
 #pragma once
 
-#include <QByteArray>
+#include "platform/time/clock.h"
 
-#include <chrono>
+#include <QByteArray>
 
 namespace platform {
 
@@ -17,9 +17,31 @@ void WatchForVanishedPeer(qintptr connectedSocket);
 /// real time. Returns how many bytes are still unconfirmed.
 int WaitUntilConfirmed(qintptr connectedSocket, std::chrono::milliseconds limit);
 
-/// Whether the system is sending the same bytes again because the peer's system has not answered, as over a pulled
-/// cable. A peer that is there but does not read is not cut off.
-bool IsPeerCutOff(qintptr connectedSocket);
+/// Tells whether the peer of a TCP connection is still there. After a power cut, with a pulled cable or a new address
+/// no end of the connection ever comes, and Linux itself holds on to it for a quarter of an hour. What counts is that
+/// the peer's system answers: a program that is slow to read has not vanished.
+class PeerWatch {
+public:
+    /// The socket must stay open for as long as it is asked about.
+    explicit PeerWatch(qintptr connectedSocket);
+
+    /// Has the system ask a peer that says nothing for a sign of life every few seconds. Without it only what is
+    /// written to the peer can show that it has vanished.
+    void ProbeWhenIdle();
+
+    /// The system is sending the same again because no answer has come to the first time.
+    bool IsCutOff() const;
+    /// Nothing at all has come for 25 s since the system began to ask again. So a peer to which something is sent every
+    /// few seconds is given up within 30 s. Look about once a second while an answer is due.
+    bool HasVanished();
+
+private:
+    int m_descriptor;
+    // As of the last look that had found an answer, or that none was due.
+    std::chrono::milliseconds m_answeredAt;
+    quint32 m_segmentsReceived = 0;
+    int m_callsBefore = 0;
+};
 
 /// While nobody listens on a port of this machine, the system may give that very port to an outgoing connection to it,
 /// which then reaches itself. True, with a line in the log, for such a connection: close it, and the port is free again

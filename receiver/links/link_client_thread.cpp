@@ -11,15 +11,18 @@ constexpr auto kSendBudget = 200ms;
 constexpr auto kWarningPeriod = 10s;
 // No event tells of the peer's confirmation, so a loop that needs one waits for it in pieces.
 constexpr auto kCutOffWait = 100ms;
+// A single lost packet is not worth a line in the log.
+constexpr auto kCutOffReportDelay = 2s;
 constexpr auto kDrainWait = 5ms;
 
 } // namespace
 
 CLinkClientThread::CLinkClientThread(std::chrono::milliseconds connectTimeout, std::chrono::seconds silenceTimeout,
                                      QObject* parent)
-    : CTcpServerVyx_thread_CLIENT(parent, connectTimeout), m_warningTimer(s_TickTimer::Expired(kWarningPeriod))
+    : CTcpServerVyx_thread_CLIENT(parent, connectTimeout), m_warningTimer(s_TickTimer::Expired(kWarningPeriod)),
+      m_cutOffTimer(kCutOffReportDelay)
 {
-    SetLimits({.silenceTimeout = silenceTimeout});
+    SetLimits({.silenceTimeout = silenceTimeout, .dropVanished = true});
     SetEndpoint({});
 }
 
@@ -27,8 +30,9 @@ void CLinkClientThread::SendQueued()
 {
     // The system would take megabytes more, for a quarter of an hour, and lose them all with the connection.
     if (PeerIsCutOff()) {
-        Connection().WaitForDelivery(Connection().Uid(), kCutOffWait);
-        NextPassWithin(0ms);
+        const SOCK_UID uid = Connection().Uid();
+        const bool onlyProbes = Connection().WaitForDelivery(uid, kCutOffWait) == 0 && Connection().IsCutOff(uid);
+        NextPassWithin(onlyProbes ? kCutOffWait : 0ms);
         return;
     }
 
@@ -65,7 +69,10 @@ void CLinkClientThread::OnStopping()
 bool CLinkClientThread::PeerIsCutOff()
 {
     const bool cutOff = Connection().IsCutOff(Connection().Uid());
-    if (std::exchange(m_cutOff, cutOff) != cutOff && Connection().IsConnected())
+    if (!cutOff)
+        m_cutOffTimer.Restart();
+    const bool isReported = cutOff && (m_cutOffReported || m_cutOffTimer.IsExpired());
+    if (std::exchange(m_cutOffReported, isReported) != isReported)
         qInfo("%s %s", qUtf8Printable(PeerName()), cutOff ? "does not answer: messages are held" : "answers again");
     return cutOff;
 }

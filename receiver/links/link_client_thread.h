@@ -28,7 +28,7 @@ protected:
     void OnStopping() override;
 
 private:
-    /// Logs each change.
+    /// Logs each change that lasts.
     bool PeerIsCutOff();
     /// Returns how many written bytes the peer has not confirmed.
     qint64 Drain();
@@ -36,5 +36,6 @@ private:
 
     s_tcp_endpoint m_reportedTarget;
     s_TickTimer m_warningTimer;
-    bool m_cutOff = false;
+    s_TickTimer m_cutOffTimer; ///< Runs from the last answer.
+    bool m_cutOffReported = false;
 };

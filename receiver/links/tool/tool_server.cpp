@@ -6,7 +6,7 @@
 namespace {
 
 constexpr s_tcp_limits kLimits{
-    .receiveMaximum = 5 << 20, .sendMaximum = 5 << 20, .staleTimeout = 3s, .silenceTimeout = 60s};
+    .receiveMaximum = 5 << 20, .sendMaximum = 5 << 20, .staleTimeout = 3s, .silenceTimeout = 60s, .dropVanished = true};
 constexpr std::size_t kLongestFrame = 1 << 20;
 
 } // namespace

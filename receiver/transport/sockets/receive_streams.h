@@ -19,6 +19,8 @@ struct s_tcp_limits {
     quint32 sendMaximum = 1 << 20;    ///< Unsent bytes per socket; beyond them a write is refused.
     std::chrono::seconds staleTimeout{5};
     std::chrono::seconds silenceTimeout{60};
+    /// Asks idle peers for a sign of life, and ends the connection of one that has vanished. That costs traffic.
+    bool dropVanished = false;
 
     bool operator==(const s_tcp_limits&) const = default;
 };

@@ -33,7 +33,12 @@ void CTcpServerVyx_container::AdoptSocket(SOCK_UID uid, std::unique_ptr<QTcpSock
 {
     QTcpSocket* const raw = socket.get();
     RegisterSock(uid);
-    s_connection& connection = m_sockets[uid] = {std::move(socket), info};
+    s_connection& connection =
+        m_sockets
+            .insert_or_assign(uid, s_connection{std::move(socket), info, platform::PeerWatch(raw->socketDescriptor())})
+            .first->second;
+    if (Limits().dropVanished)
+        connection.watch.ProbeWhenIdle();
 
     raw->setReadBufferSize(kQtReadBufferSize);
     raw->setSocketOption(QAbstractSocket::LowDelayOption, 1);
@@ -147,13 +152,20 @@ qint64 CTcpServerVyx_container::WaitForDelivery(SOCK_UID uid, std::chrono::milli
 
 bool CTcpServerVyx_container::IsCutOff(SOCK_UID uid) const
 {
-    return IsConnected(uid) && platform::IsPeerCutOff(m_sockets.at(uid).socket->socketDescriptor());
+    return IsConnected(uid) && m_sockets.at(uid).watch.IsCutOff();
+}
+
+bool CTcpServerVyx_container::HasVanished(SOCK_UID uid)
+{
+    return IsConnected(uid) && m_sockets.at(uid).watch.HasVanished();
 }
 
 SockUids CTcpServerVyx_container::CloseDeadSockets()
 {
     SockUids finished;
     std::ranges::copy_if(m_ended, std::back_inserter(finished), [this](SOCK_UID uid) { return IsFinished(uid); });
+    if (Limits().dropVanished)
+        std::ranges::copy(GetVanishedSockUids(), std::back_inserter(finished));
     for (const SOCK_UID uid : finished)
         CloseSocket(uid);
     return finished;
@@ -163,6 +175,19 @@ bool CTcpServerVyx_container::IsFinished(SOCK_UID uid) const
 {
     const bool moreToRead = m_sockets.at(uid).MayHaveUnread() && RoomLeft(uid) > 0;
     return !moreToRead && OwnerIsDoneWith(uid);
+}
+
+SockUids CTcpServerVyx_container::GetVanishedSockUids()
+{
+    SockUids vanished;
+    for (const auto& [uid, connection] : m_sockets) {
+        if (!HasVanished(uid))
+            continue;
+        qWarning("%s:%d has vanished without a word: its connection is given up",
+                 qUtf8Printable(connection.socket->peerAddress().toString()), connection.socket->peerPort());
+        vanished.push_back(uid);
+    }
+    return vanished;
 }
 
 bool CTcpServerVyx_container::CloseSocket(SOCK_UID uid)

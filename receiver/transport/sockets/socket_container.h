@@ -43,9 +43,12 @@ public:
     qint64 WaitForDelivery(SOCK_UID uid, std::chrono::milliseconds limit);
     /// Connected as far as the system knows, but what was last written goes unanswered.
     bool IsCutOff(SOCK_UID uid) const;
+    /// See platform::PeerWatch.
+    bool HasVanished(SOCK_UID uid);
 
     /// Removes the sockets whose connection has ended. One stays until its last bytes have been read and the
-    /// owner has consumed them, or has peeked at them and consumed nothing.
+    /// owner has consumed them, or has peeked at them and consumed nothing. Those of vanished peers go too, if the
+    /// limits say so.
     SockUids CloseDeadSockets();
     /// Closes at once. False when the socket is unknown.
     bool CloseSocket(SOCK_UID uid);
@@ -67,6 +70,7 @@ private:
     struct s_connection {
         std::unique_ptr<QTcpSocket> socket;
         s_sock_info info;
+        platform::PeerWatch watch;
         std::unique_ptr<platform::SpareSocketHandle> whileWriting = {};
         // What had arrived and was still unread when a write failed: in Qt's buffer, and in the system's.
         QByteArray leftInQt = {};
@@ -81,6 +85,7 @@ private:
     /// True when nothing is left behind.
     bool ReadWhatFits(SOCK_UID uid);
     bool IsFinished(SOCK_UID uid) const;
+    SockUids GetVanishedSockUids();
 
     std::map<SOCK_UID, s_connection> m_sockets;
     // A pass visits only these, so that thousands of silent devices cost it nothing.

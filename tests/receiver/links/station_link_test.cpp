@@ -155,6 +155,33 @@ TEST_F(StationLink, KeepsRecordsQueuedWhileTheCableIsPulled)
     EXPECT_EQ(m_station.Objects(), objects);
 }
 
+TEST_F(StationLink, GivesUpAStationThatHasVanishedButNotOneThatIsSlowToRead)
+{
+    m_station.SetStalled(true);
+    const auto objects = QueueMany(kLongQueue);
+    AwaitStandstill();
+    m_clock.Advance(120s);
+    RunEventsFor(500ms);
+    EXPECT_EQ(m_station.ConnectionCount(), 1);
+    m_station.SetStalled(false);
+    ASSERT_TRUE(m_station.AwaitAlarms(kLongQueue));
+
+    m_station.SetCutOff(true);
+    m_clock.Advance(3001ms); // The status frame goes unanswered.
+    ASSERT_TRUE(WaitFor([&] {
+        Queue(1);
+        RunEventsFor(100ms);
+        return m_shared.stationQueue.Size() >= 10;
+    }));
+    const std::size_t held = m_shared.stationQueue.Size();
+    m_clock.Advance(20s);
+    RunEventsFor(300ms);
+    EXPECT_EQ(m_station.ConnectionCount(), 1);
+    m_clock.Advance(6s);
+    ASSERT_TRUE(WaitFor([&] { return m_station.ConnectionCount() == 2; }));
+    EXPECT_TRUE(m_station.AwaitAlarms(kLongQueue + held));
+}
+
 TEST_F(StationLink, ExitGoesOnForAsLongAsTheStationKeepsReading)
 {
     m_station.SetStalled(true);
