@@ -105,9 +105,7 @@ TEST_F(Supervision, ASilentPanelIsReportedThoughTheReceiverBringsMessages)
     settings.m_comport_xxxx = PortKindText(e_comport_com_);
     StartWithShop();
     Pass(1s);
-    const auto alarm = [&, zone = quint8{0}]() mutable {
-        processor.ProMes_ProcessAlarmRecord(AlarmRecord(kShop, kMessZoneAlarm, ++zone));
-    };
+    const auto alarm = [&] { processor.ProMes_ProcessAlarmRecord(TestAlarm(kShop)); };
     EXPECT_THAT(SecondsOf(276, 610, alarm), ElementsAre(At(60), At(300), At(600)));
     const auto confirmProbe = [&] { runtime.Panel().Shared().NoteBytes("\x05"); };
     EXPECT_THAT(SecondsOf(276, 310, confirmProbe), IsEmpty());

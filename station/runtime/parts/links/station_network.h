@@ -1,5 +1,6 @@
 #pragma once
 
+#include "station/core/rights/workstation_number.h"
 #include "station/events/event_outputs.h"
 #include "station/network/workstations/files/client_files.h"
 #include "station/network/workstations/files/server_files.h"
@@ -8,6 +9,8 @@
 #include "station/runtime/hub.h"
 
 #include <QObject>
+
+#include <array>
 
 class FeedbackRoutes;
 class MessageIntake;
