@@ -232,6 +232,11 @@ qint64 MessageProcessor::ProMes_MakeOperatorEvent(OperatorEventCode code, s_ObjA
     return message.m_NewId;
 }
 
+bool MessageProcessor::HasUnwrittenAlarms() const
+{
+    return m_writer->Rows().HoldsAlarms();
+}
+
 s_MessForProcessing MessageProcessor::MakeAcknowledgement(const CJournalElement& row) const
 {
     s_MessForProcessing message(kMessKindAcknowledgement);

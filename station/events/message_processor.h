@@ -67,6 +67,9 @@ public:
     qint64 ProMes_MakeOperatorEvent(OperatorEventCode code, s_ObjAddr address = {},
                                     const OperatorEventDetails& details = {});
 
+    /// Whether alarms wait for a database that takes no rows. No journal shows them yet.
+    bool HasUnwrittenAlarms() const;
+
     /// Whether the operator at the console may acknowledge this row here and now.
     bool CanAcknowledge(const CJournalElement& row) const;
     /// Acknowledges the row now, in the name of the operator at the console.

@@ -269,12 +269,8 @@ void Journal::CorrectRedLamps()
     if (!HoldsRows() && m_state.IsDataReady() && m_redLampsRead.RestartIfExpired() &&
         safe_RefreshObjectQuiting_ID(m_state, m_data, m_firstUnquitedMark))
         emit LampsChanged();
-    if (MayLoad() && m_journalRows.TakeChangedFlag())
-        SetRedLamps();
-}
-
-void Journal::SetRedLamps()
-{
+    if (!MayLoad() || !(m_journalRows.TakeChangedFlag() | std::exchange(m_refiltered, false)))
+        return;
     // The lamps of the newest alarms are red before their rows are in memory.
     safe_LoadNewWatcherMessagesFromBase();
     if (m_loadFailureReported)
@@ -286,8 +282,7 @@ void Journal::SetRedLamps()
 void Journal::Refilter()
 {
     m_journalRows.Refilter();
-    if (MayLoad())
-        SetRedLamps();
+    m_refiltered = true;
 }
 
 bool Journal::ApplyServerLampStates(const QByteArray& packed)

@@ -34,9 +34,10 @@ public:
     Result<bool> Acknowledge(const Acknowledgement& acknowledgement);
     /// Marks every row of MESS_LOG that still waits as acknowledged by force, and takes that over.
     Status AcknowledgeAllByForce(quint16 operatorNumber);
-    /// Puts out the red lamps of objects whose waiting rows have left the journal. Call it twice a second.
+    /// Puts out the red lamps of objects whose waiting rows have left the journal. Call it twice a second, but not while
+    /// alarms wait to be written.
     void CorrectRedLamps();
-    /// After a change of which objects this workstation shows.
+    /// After a change of which objects this workstation shows. The red lamps follow at the next correction.
     void Refilter();
 
     /// On a client: takes over the packed lamp states that the server has sent. False when they are broken.
@@ -69,7 +70,6 @@ private:
     void FollowObject(s_ObjAddr from, s_ObjAddr to);
     bool HoldsRows() const;
     bool MayLoad() const;
-    void SetRedLamps();
     void RefreshAcknowledgements();
     std::vector<CJournalElement> ApplyAcknowledgements(const std::vector<Acknowledgement>& acknowledgements);
     void TellOfOthers(const std::vector<CJournalElement>& acknowledgedRows);
@@ -85,6 +85,7 @@ private:
     CWatcherBottomGridArray m_bottomRows;
     QString m_firstUnquitedMark; ///< The id from which the red lamps are looked for.
     s_TickTimer m_redLampsRead{kRedLampsPeriod};
+    bool m_refiltered = false; ///< Since the red lamps were last corrected.
     bool m_loading = false;
     bool m_refreshFailureReported = false;
     bool m_loadFailureReported = false;

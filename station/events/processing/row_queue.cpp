@@ -58,6 +58,11 @@ void JournalRowQueue::Add(JournalInsert row)
     }
 }
 
+bool JournalRowQueue::HoldsAlarms() const
+{
+    return std::ranges::any_of(m_rows, [](const JournalInsert& row) { return row.QUIT_REASON == kQuitAwaited; });
+}
+
 JournalRowQueue::~JournalRowQueue()
 {
     m_givenUp += m_rows.size();

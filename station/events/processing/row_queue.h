@@ -22,6 +22,7 @@ public:
     ~JournalRowQueue();
 
     void Add(JournalInsert row);
+    bool HoldsAlarms() const;
     bool HasFullBatch() const { return m_rows.size() >= kRowsPerCommit; }
     /// Writes what has been collected and returns the id of the last row, or 0. Does not try during an outage.
     qint64 Commit();

@@ -3,6 +3,7 @@
 #include "station/core/operator_interface.h"
 #include "station/database/station_state.h"
 #include "station/events/journal/journal.h"
+#include "station/events/message_processor.h"
 #include "station/notify/fire_monitoring.h"
 #include "station/objects/reference_data.h"
 #include "station/objects/reload/reload.h"
@@ -21,7 +22,7 @@ DataRefresh::DataRefresh(const StationContext& station, FireMonitoring& fireMoni
             [this] { m_snapshotHasOldAddresses = m_station.state.IsServer(); });
     station.hub.Every(Hub::kTick, [this] { AnnounceChanges(); });
     station.hub.Every(500ms, [this] {
-        if (MayPoll())
+        if (MayPoll() && !m_station.processor.HasUnwrittenAlarms())
             m_station.journal.CorrectRedLamps();
     });
     station.hub.Every(1s, [this] {

@@ -219,12 +219,14 @@ TEST_F(JournalTest, TheServerShowsWhatNoOtherWorkstationWould)
     Load();
     EXPECT_THAT(std::pair(rows.Count(), rows.UnquitedCount()), Pair(1, 1));
 
-    const auto showsAlarm = [this] { return rows.Count() == 1 && bank.Has(LampFlag::NotAcknowledged); };
+    const auto showsAlarm = [this] {
+        journal.Refilter();
+        journal.CorrectRedLamps();
+        return rows.Count() == 1 && bank.Has(LampFlag::NotAcknowledged);
+    };
     data.m_a_ObjGroups.ObjGroups_ParseGroup(2, "3|");
-    journal.Refilter();
     EXPECT_FALSE(showsAlarm());
     data.m_AwayWorkstations.set(3);
-    journal.Refilter();
     EXPECT_TRUE(showsAlarm());
     EXPECT_TRUE(processor.CanAcknowledge(*rows.ItemAt(0)));
 }

@@ -444,9 +444,11 @@ TEST_F(ProcessorTest, RowsOutlastALostDatabase)
     EXPECT_EQ(outputs.sirens, 3);
     EXPECT_THAT(ui.Notices(), SizeIs(1));
     EXPECT_EQ(FailureLog().count("объект 12/1"), 3);
+    EXPECT_TRUE(processor.HasUnwrittenAlarms());
 
     db.Reopen();
     Pass(1s);
+    EXPECT_FALSE(processor.HasUnwrittenAlarms());
     Receive(kShop, kMessZoneAlarm, 4);
     const auto rows = StoredRows();
     ASSERT_THAT(rows, SizeIs(4));

@@ -3,6 +3,7 @@
 #include "station/events/actions/notices/response_team.h"
 #include "station/events/commands/lamp_commands.h"
 #include "station/objects/storage/object_save.h"
+#include "station/runtime/parts/data_refresh.h"
 #include "station/runtime/parts/journal_saver.h"
 #include "station/runtime/parts/links/receiver_link.h"
 #include "station/runtime/parts/links/station_network.h"
@@ -155,6 +156,32 @@ TEST_F(StationNetworkTest, AClientFollowsTheServersLampsJournalAndClock)
     ASSERT_TRUE(WaitFor([&] { return shown() >= 600s; }));
     clock.SetWallTime(platform::UtcNow().addSecs(3600));
     EXPECT_TRUE(WaitFor([&] { return shown() == 0s; }));
+}
+
+TEST_F(StationNetworkTest, AClientKeepsTheRedLampsOfItsOwnGroupsAndTheServerTakesThemOverWhenItIsAway)
+{
+    StartServer();
+    server.db.Execute("update OBJ_GROUPS set DEST_WS = '2|', LASTCHANGETIME_UTC = ?",
+                      {server.data.m_db_changes_list[WatchedTable::ObjectGroups].NextChangeTime()});
+    ASSERT_TRUE(server.runtime.Refresh().ReloadNow());
+    StartClient(client);
+    const auto isRed = [](RunningStation& station) {
+        return station.data.m_Objects.m_a_ConditionsNP_GetRawPtr(kObject)->Has(LampFlag::NotAcknowledged);
+    };
+    server.Alarm(kObject);
+    server.journal.Refilter();
+    ASSERT_TRUE(WaitFor([&] { return ShowsAlarm(client) && !isRed(server); }));
+    // The server answers with its lamps.
+    server.data.m_Objects.m_a_ConditionsNP_GetRawPtr(kObject)->m_bIsArmed = true;
+    clock.Advance(25s);
+    ASSERT_TRUE(WaitFor([&] { return client.data.m_Objects.m_a_ConditionsNP_GetRawPtr(kObject)->m_bIsArmed; }));
+    EXPECT_TRUE(isRed(client));
+    EXPECT_FALSE(ShowsAlarm(server));
+
+    client.runtime.StopWork();
+    clock.Advance(61s);
+    EXPECT_TRUE(WaitFor([&] { return ShowsAlarm(server) && isRed(server); }));
+    EXPECT_TRUE(server.ui.WasTold("Их группы объектов показывает сервер: 1"));
 }
 
 TEST_F(StationNetworkTest, AClientsCommandsAreCarriedOutByTheServer)
