@@ -1,5 +1,6 @@
 #include "station/core/records/mess_filter.h"
 
+#include "common/device_codes.h"
 #include "station/core/text/bitset_texts.h"
 #include "station/core/text/hex_text.h"
 #include "station/core/text/number_lists.h"
@@ -31,6 +32,13 @@ template <size_t N>
 bool Holds(const std::bitset<N>& bits, int number)
 {
     return number >= 1 && number <= static_cast<int>(N) && bits[static_cast<size_t>(number - 1)];
+}
+
+/// "4+2" signals are chosen by their kind, and the station's own events start at 256.
+bool HasNoBox(int messageClass)
+{
+    return messageClass >= 1 && messageClass < 256 && messageClass != kClass4Plus2 &&
+           DeviceCodeOf(static_cast<quint32>(messageClass)).filter.groups == 0;
 }
 
 template <size_t N>
@@ -126,7 +134,7 @@ bool MessFilter_TestClassBit(const s_MessFilter& filter, int messageClass, bool 
 {
     if (respectOff && !filter.on)
         return messageClass >= 1 && messageClass <= s_MessFilter::kClassCount;
-    return Holds(filter.classes, messageClass);
+    return Holds(filter.classes, messageClass) || (filter.classOption && HasNoBox(messageClass));
 }
 
 bool MessFilter_TestClass(const s_MessFilter& filter, int messageClass, int kind, quint32 contactId, bool respectOff)
@@ -151,7 +159,11 @@ bool MessFilter_TestMessage(const s_MessFilter& filter, const FilteredMessage& m
 {
     if (!MessFilter_TestClass(filter, message.messageClass, message.kind, message.contactId, false))
         return false;
-    return !message.hasZones || !filter.zonesOn || (filter.zones.to_ulong() & message.zoneBits) != 0;
+    if (!Holds(filter.classes, message.messageClass) && !message.needsQuit)
+        return false;
+    if (!message.hasZones || !filter.zonesOn)
+        return true;
+    return message.zoneBits == 0 ? filter.zoneOption : (filter.zones.to_ulong() & message.zoneBits) != 0;
 }
 
 bool MessFilter_IsOffOrFlag1(const s_MessFilter& filter)

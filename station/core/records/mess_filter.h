@@ -23,10 +23,10 @@ struct s_MessFilter {
     std::bitset<kCidCount> cidParts; ///< The same for partitions.
 
     bool on = false;          ///< Flag 0, "F" in the class and kind texts.
-    bool classOption = false; ///< Flag 1, "R" in the class text.
+    bool classOption = false; ///< Flag 1, "R" in the class text: the codes that have no box of their own.
     bool commonKind = false;  ///< Flag 2, "R" in the kind text: kind 0 is included.
     bool zonesOn = false;     ///< Flag 3, "F" in the zone text.
-    bool zoneOption = false;  ///< Flag 4, "R" in the zone text.
+    bool zoneOption = false;  ///< Flag 4, "R" in the zone text: the zones above 16.
     bool withCode275 = false; ///< Flag 5, "T" in the class text.
 
     void Clear() { *this = {}; }
@@ -53,15 +53,17 @@ struct FilteredMessage {
     int messageClass = 0;
     int kind = 0;
     bool hasZones = false;
-    quint32 zoneBits = 0;
+    quint32 zoneBits = 0;  ///< Of the zones 1..16.
     quint32 contactId = 0; ///< Code, plus 1000 for a restoral.
+    bool needsQuit = false;
 };
 
 // With `respectOff` a filter that is switched off lets every class 1..128 through.
 bool MessFilter_TestClassBit(const s_MessFilter& filter, int messageClass, bool respectOff);
 bool MessFilter_TestClass(const s_MessFilter& filter, int messageClass, int kind, quint32 contactId, bool respectOff);
 bool MessFilter_TestCidPart(const s_MessFilter& filter, int messageCode, int part);
-/// Class and zones, whether or not the filter is switched on.
+/// Class and zones, whether or not the filter is switched on. Of the codes without a box only what waits for
+/// acknowledgement passes, or recipients would read of each opened door.
 bool MessFilter_TestMessage(const s_MessFilter& filter, const FilteredMessage& message);
 bool MessFilter_IsOffOrFlag1(const s_MessFilter& filter);
 bool MessFilter_Flag5AndCode275(const s_MessFilter& filter, int messageCode);

@@ -153,7 +153,7 @@ void NotifyOfSystemEvent(EventContext& context, const s_MessForProcessing& recor
     message.code = record.m_wCode;
     message.address = record.m_Addr;
     message.link = object.m_LastLink;
-    CZorvanNView_SendObjectMessagesByATorSMTPServiceIfNeed(context, record.m_byValue10, {}, object, message);
+    CZorvanNView_SendObjectMessagesByATorSMTPServiceIfNeed(context, record.m_byValue10, {}, object, message, true);
 }
 
 /// Recipients must read of the same zone or bus device as the operator does.
@@ -206,7 +206,7 @@ JournalInsert CZorvanNView_ProMes_SendMesToBaseLog_NAU__SaveType_N_toBase(EventC
         row.status = InsertObjectStatusForJsonUsing(context.data.m_Objects, message.address);
         row.deviceType = target->object.DEVICE_TYPE;
         CZorvanNView_SendObjectMessagesByATorSMTPServiceIfNeed(context, record.m_byValue10, time, target->object,
-                                                               AsJournaled(message, outcome));
+                                                               AsJournaled(message, outcome), outcome.needsQuit);
     }
     return row;
 }

@@ -67,4 +67,30 @@ TEST(MessFilter, ZonesCountOnlyWhenTheMessageHasThem)
     EXPECT_FALSE(MessFilter_TestMessage(MessFilter_ParseTexts({"1", "", "F"}), {1, 0, true, 0xFFFF}));
 }
 
+TEST(MessFilter, WhatHasNoBoxFollowsTheBoxForTheOthers)
+{
+    constexpr int kUserAlarm = 55;
+    constexpr int kZoneAlarm = 80;
+    s_MessFilter filter;
+    const auto passes = [&filter](int code, bool needsQuit) {
+        return MessFilter_TestMessage(filter, {.messageClass = code, .needsQuit = needsQuit});
+    };
+    EXPECT_FALSE(passes(kUserAlarm, true));
+    filter.classOption = true;
+    EXPECT_TRUE(passes(kUserAlarm, true));
+    EXPECT_FALSE(passes(kUserAlarm, false));
+    for (const int code : {kZoneAlarm, 92, 275})
+        EXPECT_FALSE(passes(code, true)) << code;
+    filter.on = true;
+    EXPECT_TRUE(MessFilter_TestClass(filter, kUserAlarm, 0, 0, true));
+    EXPECT_FALSE(MessFilter_TestClass(filter, kZoneAlarm, 0, 0, true));
+
+    filter.classes.set(kZoneAlarm - 1);
+    filter.zonesOn = true;
+    const FilteredMessage zone17{.messageClass = kZoneAlarm, .hasZones = true};
+    EXPECT_FALSE(MessFilter_TestMessage(filter, zone17));
+    filter.zoneOption = true;
+    EXPECT_TRUE(MessFilter_TestMessage(filter, zone17));
+}
+
 } // namespace

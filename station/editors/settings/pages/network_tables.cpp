@@ -47,6 +47,25 @@ std::vector<std::pair<QString, bool*>> ClientSwitches(s_WorkstationRecord& clien
             {"Доступ в Конфигуратор", &client.rights.canOpenConfigurator}};
 }
 
+/// A filter that was never set up would silence the client, so it is opened first. False when nothing has changed.
+bool SwitchFilter(QWidget* parent, s_MessFilter& filter)
+{
+    const s_MessFilter neverSetUp;
+    if (filter == neverSetUp && (!EditMessageFilter(parent, filter) || filter == neverSetUp))
+        return false;
+    filter.on = !filter.on;
+    return true;
+}
+
+bool Switch(s_WorkstationRecord& client, int index, QWidget* parent)
+{
+    bool& flag = *ClientSwitches(client)[index].second;
+    if (&flag == &client.filter.on)
+        return SwitchFilter(parent, client.filter);
+    flag = !flag;
+    return true;
+}
+
 constexpr int kEditFilterCommand = -1;
 
 /// An item's id is its index among the client's switches.
@@ -168,9 +187,10 @@ void WorkstationRightsGrid::EditCurrentCell()
 bool WorkstationRightsGrid::EditCell(s_WorkstationRecord& client)
 {
     const int column = GetCurColumn();
-    if (column == kAllowed || column == kFilter) {
-        bool& flag = column == kAllowed ? client.enabledToConnect : client.filter.on;
-        flag = !flag;
+    if (column == kFilter)
+        return SwitchFilter(window(), client.filter);
+    if (column == kAllowed) {
+        client.enabledToConnect = !client.enabledToConnect;
         return true;
     }
     if (!client.enabledToConnect)
@@ -219,12 +239,8 @@ void WorkstationRightsGrid::RunClientMenu()
         return;
     const QPoint position = GetCellRect(GetCurRow(), GetCurColumn()).center();
     while (const auto command = ChooseFromPopup(window(), ClientMenu(CurrentNumber(), *client), position)) {
-        if (*command != kEditFilterCommand) {
-            bool& flag = *ClientSwitches(*client)[*command].second;
-            flag = !flag;
-        } else if (!EditMessageFilter(window(), client->filter)) {
-            continue;
-        }
-        NoteChange();
+        if (*command == kEditFilterCommand ? EditMessageFilter(window(), client->filter)
+                                           : Switch(*client, *command, window()))
+            NoteChange();
     }
 }

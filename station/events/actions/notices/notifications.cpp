@@ -13,15 +13,16 @@ namespace {
 
 constexpr DeviceCode::Emergency kFireSetByOperator{"Внимание пожар", true};
 
-bool Passes(const s_MessFilter& filter, quint8 filterKind, const DecodedMessage& message)
+bool Passes(const s_MessFilter& filter, quint8 filterKind, const DecodedMessage& message, bool needsQuit)
 {
     if (!MessFilter_TestCidPart(filter, message.code, message.data >> 8))
         return false;
     const FilteredMessage tested{.messageClass = message.code,
                                  .kind = filterKind,
-                                 .hasZones = message.IsZoneEventCode(),
+                                 .hasZones = message.IsZoneEventCode() && message.DataValue() != 0,
                                  .zoneBits = message.GetZoneMask(),
-                                 .contactId = message.contactId};
+                                 .contactId = message.contactId,
+                                 .needsQuit = needsQuit};
     return MessFilter_TestMessage(filter, tested) || MessFilter_Flag5AndCode275(filter, message.code);
 }
 
@@ -56,7 +57,7 @@ bool WantsNotifications(const CObjectCondition& object)
 
 void CZorvanNView_SendObjectMessagesByATorSMTPServiceIfNeed(EventContext& context, quint8 filterKind,
                                                             const QDateTime& time, const CObjectCondition& object,
-                                                            const DecodedMessage& message)
+                                                            const DecodedMessage& message, bool needsQuit)
 {
     NotificationSender* sender = context.outputs.notifications;
     if (!sender || !context.state.IsServer() || !WantsNotifications(object))
@@ -66,7 +67,7 @@ void CZorvanNView_SendObjectMessagesByATorSMTPServiceIfNeed(EventContext& contex
     const s_ObjFeedbackProps& props = object.m_FeedBackProps;
     const QString text = NotificationText(context, time, object, message);
 
-    if (props.Has(kFbckNotifyTechnician) && Passes(settings.m_technicsFilter, filterKind, message)) {
+    if (props.Has(kFbckNotifyTechnician) && Passes(settings.m_technicsFilter, filterKind, message, needsQuit)) {
         sender->m_a_SendWays_SendNotification({settings.GetTechnicsWayGuid(context.data.m_a_SendWays),
                                                text + LinkSuffix(message.link), settings.m_technicsAddress,
                                                message.address});
@@ -74,7 +75,7 @@ void CZorvanNView_SendObjectMessagesByATorSMTPServiceIfNeed(EventContext& contex
     for (int index = 0; index < kRecipientCount; ++index) {
         const AutoSendRecipient& recipient = props.recipients[index];
         if (props.Has(s_ObjFeedbackProps::RecipientFlag(index)) && recipient.UserMatches(message.user) &&
-            Passes(recipient.filter, filterKind, message))
+            Passes(recipient.filter, filterKind, message, needsQuit))
             sender->m_a_SendWays_SendNotification({recipient.wayGuid, text, recipient.address, message.address});
     }
 }

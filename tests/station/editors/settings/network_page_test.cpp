@@ -8,7 +8,7 @@ using testing::ElementsAre;
 namespace {
 
 constexpr int kClientRow = 1;
-enum { kName = 1, kAllowed, kLogin, kPassword };
+enum { kName = 1, kAllowed, kLogin, kPassword, kOptions, kFilter };
 
 void EditCell(ModalScript& script, CGridEditVyx& grid, int column, const std::optional<QString>& text)
 {
@@ -47,7 +47,17 @@ TEST_F(SettingsSheet, AnAccountSetOnTheNetworkPageAdmitsItsClient)
     EditCell(script, grid, kLogin, "пост 2");
     EditCell(script, grid, kPassword, "secret");
     EditCell(script, grid, kPassword, std::nullopt);
-    script.Menu("Квитирование").Menu("Создание отчётов").Menu("Фильтр включен").Menu("Выход (Esc)");
+
+    // An empty filter would silence the client.
+    script.Dialog([](QWidget& filter) { Click(filter, "ok"); });
+    DoubleClickCell(grid, kClientRow, kFilter);
+    EXPECT_EQ(RowTexts(grid, kClientRow).back(), "");
+    script.Menu("Квитирование").Menu("Создание отчётов").Menu("Фильтр включен");
+    script.Dialog([](QWidget& filter) {
+        Click(filter, "allOn");
+        Click(filter, "ok");
+    });
+    script.Menu("Выход (Esc)");
     ClickCell(grid, kClientRow, kName, Qt::RightButton);
     EXPECT_THAT(RowTexts(grid, kClientRow),
                 ElementsAre("2", "О#Нил", "*", "пост#2", "********", "прав.кн.мыши", "Вкл."));

@@ -92,6 +92,24 @@ TEST_F(Notifications, GoToThoseWhoseFiltersAndUsersMatch)
     EXPECT_THAT(client.outputs.notifications, IsEmpty());
 }
 
+TEST_F(Notifications, EveryTickedBoxTellsOfEveryAlarm)
+{
+    props.FBCK_FLAGS32 &= ~(0xE000u | kFbckNotifyTechnician);
+    s_MessFilter& filter = props.recipients[0].filter;
+    filter = MessFilter_ParseTexts({"R", "", "1111111111111111RF"});
+    for (const DeviceCode& code : DeviceCodes()) {
+        if (code.filter.groups != 0)
+            filter.classes.set(code.code - 1);
+    }
+    EXPECT_EQ(AddresseesOf(AlarmRecord(kShop, kMessUserAlarm, {}, 3)), "1");
+    EXPECT_EQ(AddresseesOf(AlarmRecord(kShop, kMessZoneAlarm, 17)), "1");
+    EXPECT_EQ(AddresseesOf(AlarmRecord(kShop, kMessArmingRequest, {}, 3)), "") << "calm, and without a box";
+
+    filter.zoneOption = false;
+    EXPECT_EQ(AddresseesOf(AlarmRecord(kShop, kMessFire1)), "1") << "names no zone that could be excluded";
+    EXPECT_EQ(AddresseesOf(AlarmRecord(kShop, kMessZoneAlarm, 18)), "");
+}
+
 TEST_F(Notifications, CanBeLimitedToAViolatedSchedule)
 {
     shop.Set(ObjectOption::SmsOnlyIfScheduleBroken);
