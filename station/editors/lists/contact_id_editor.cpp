@@ -230,7 +230,11 @@ void CEditListDlg_POINTID_ALT::EditDevice()
 void CEditListDlg_POINTID_ALT::DeleteDevice()
 {
     const auto device = CurrentUserDevice("Этот тип прибора нельзя удалять");
-    if (!device || !AskYesNo(this, QString("Действительно хотите удалить прибор %1 ?").arg(device->DEVICE_DESC)))
+    if (!device)
+        return;
+    if (const Status unused = CheckDeviceTypeIsUnused(m_data, device->DEVICE_TYPE); !unused)
+        return ShowWarning(this, unused.Reason());
+    if (!AskYesNo(this, QString("Действительно хотите удалить прибор %1 ?").arg(device->DEVICE_DESC)))
         return;
     const QString failure =
         QString("Не удалось корректно удалить прибор %1.\nВ случаем проблем перезапустите программу")

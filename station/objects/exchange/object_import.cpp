@@ -31,6 +31,11 @@ constexpr auto kRemarksHeading = "*** Замечания при импорте �
                                  "файла экспорта, то есть в файле нет информации о них.\r\n"
                                  "Поэтому эти объекты оставлены без изменений\r\n\r\n";
 
+constexpr auto kNoTypeHeading = "*** Неизвестные типы приборов ***\r\n"
+                                "На этой станции нет типов приборов нижеперечисленных объектов,\r\n"
+                                "поэтому их сигналы Contact ID остаются без расшифровки.\r\n"
+                                "Добавьте эти типы или выберите другие в карточках объектов\r\n\r\n";
+
 enum class ImportFlag { Written, NotInFile, Refused };
 using ImportFlags = std::map<s_ObjAddr, ImportFlag>;
 
@@ -92,28 +97,37 @@ std::optional<ImportFlags> WriteDocuments(const ReferenceData& data, const Stati
     return flags;
 }
 
-/// Empty when no object has the flag.
-QString ReportSection(const CZV3ObjectsList& objects, const ImportFlags& flags, ImportFlag flag, const QString& heading,
-                      const QString& verdict)
+/// `verdictOf` gives nothing for an object that is no part of the section, which is empty without any.
+QString ReportSection(const CZV3ObjectsList& objects, const ImportFlags& flags, const QString& heading,
+                      const std::function<QString(s_ObjAddr, ImportFlag)>& verdictOf)
 {
-    std::vector<s_ObjAddr> keys;
-    for (const auto& [key, value] : flags) {
-        if (value == flag)
-            keys.push_back(key);
-    }
-    std::ranges::stable_sort(keys, {}, &s_ObjAddr::RAZDEL);
+    std::vector<std::pair<s_ObjAddr, ImportFlag>> sorted(flags.begin(), flags.end());
+    std::ranges::stable_sort(sorted, {}, [](const auto& entry) { return entry.first.RAZDEL; });
 
     QString lines;
-    for (const s_ObjAddr key : keys)
-        lines += QString("объект %1 \t%2\r\n").arg(GetDisplayText(key, objects), verdict);
+    for (const auto& [key, flag] : sorted) {
+        if (const QString verdict = verdictOf(key, flag); !verdict.isEmpty())
+            lines += QString("объект %1 \t%2\r\n").arg(GetDisplayText(key, objects), verdict);
+    }
     return lines.isEmpty() ? lines : kRule + heading + lines;
 }
 
-void Report(const CZV3ObjectsList& objects, const ImportFlags& flags, OperatorInterface& ui)
+void Report(const ReferenceData& data, const ImportFlags& flags, OperatorInterface& ui)
 {
+    const auto verdictFor = [](ImportFlag wanted, const QString& verdict) {
+        return [=](s_ObjAddr, ImportFlag flag) { return flag == wanted ? verdict : QString(); };
+    };
+    const auto unknownType = [&data](s_ObjAddr address, ImportFlag flag) {
+        const CObjectCondition* object = data.m_Objects.m_a_ConditionsNP_GetRawPtr(address);
+        const bool isUnknown =
+            flag == ImportFlag::Written && object && !data.m_DevTypes.DevTypes_GetByType(object->DEVICE_TYPE);
+        return isUnknown ? QString("тип %1").arg(object->DEVICE_TYPE) : QString();
+    };
+    const CZV3ObjectsList& objects = data.m_Objects;
     const QString sections =
-        ReportSection(objects, flags, ImportFlag::Refused, kErrorsHeading, "ошибка") +
-        ReportSection(objects, flags, ImportFlag::NotInFile, kRemarksHeading, "оставлен без изменения");
+        ReportSection(objects, flags, kErrorsHeading, verdictFor(ImportFlag::Refused, "ошибка")) +
+        ReportSection(objects, flags, kNoTypeHeading, unknownType) +
+        ReportSection(objects, flags, kRemarksHeading, verdictFor(ImportFlag::NotInFile, "оставлен без изменения"));
     const QString text = sections.isEmpty() ? QString() : "ОТЧЁТ произведённого импорта объектов\r\n" + sections;
     const Status written = platform::ReplaceFile(ImportReportPath(), ToCp1251(text));
     if (text.isEmpty())
@@ -148,7 +162,7 @@ bool Import(ReferenceData& data, StationState& state, OperatorInterface& ui, con
         return false;
 
     host.reload(*progress);
-    Report(data.m_Objects, *flags, ui);
+    Report(data, *flags, ui);
     if (const QString warning = WarnOfImportedGroups(data, *flags); !warning.isEmpty())
         ui.Notify({warning});
     return std::ranges::count(*flags, ImportFlag::Written, &ImportFlags::value_type::second) > 0;

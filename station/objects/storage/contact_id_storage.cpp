@@ -113,8 +113,25 @@ Status SaveUserDeviceTypeProperties(Database& db, ReferenceData& data, const s_D
     return {};
 }
 
+Status CheckDeviceTypeIsUnused(const ReferenceData& data, quint16 deviceType)
+{
+    constexpr int kMostNamed = 20;
+    QStringList users;
+    for (const s_ObjAddr address : data.m_Objects.m_a_ConditionsNP_GetSortedNPs_notfast()) {
+        if (data.m_Objects.m_a_ConditionsNP_GetRawPtr(address)->DEVICE_TYPE == deviceType)
+            users << GetDisplayText(address, data.m_Objects);
+    }
+    if (users.isEmpty())
+        return {};
+    return Failure{QString("Этот тип прибора нельзя удалять: он выбран в карточках объектов (%1)\n%2%3")
+                       .arg(users.size())
+                       .arg(users.mid(0, kMostNamed).join(", "), users.size() > kMostNamed ? ", ..." : "")};
+}
+
 Status DeleteUserDeviceType(Database& db, ReferenceData& data, quint16 deviceType)
 {
+    if (const Status unused = CheckDeviceTypeIsUnused(data, deviceType); !unused)
+        return unused;
     const Status deleted = TryTransaction(db, [&] {
         const TimeKey now = ChangeTime(db);
         // One row without a code stands for all of the type's signals.

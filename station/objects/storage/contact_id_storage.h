@@ -16,6 +16,8 @@ Status DeleteContactIdSignal(Database& db, ReferenceData& data, quint16 deviceTy
 Status AddUserDeviceType(Database& db, ReferenceData& data, const DeviceTypeFile& type);
 /// Stores M_DECR_ZONE_NUM, the one property of a type that can be edited.
 Status SaveUserDeviceTypeProperties(Database& db, ReferenceData& data, const s_DeviceTypeItem& device);
+/// Without its type an object's signals have no meaning, so a type that some card names stays. The reason names them.
+Status CheckDeviceTypeIsUnused(const ReferenceData& data, quint16 deviceType);
 Status DeleteUserDeviceType(Database& db, ReferenceData& data, quint16 deviceType);
 
 enum class DeviceFileFormat { Json, OldXml };

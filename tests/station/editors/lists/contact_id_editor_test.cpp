@@ -121,6 +121,12 @@ TEST_F(ContactIdEditor, ATypeComesFromAFileIsEditedAndDeletedEverywhere)
     EXPECT_TRUE(device->M_DECR_ZONE_NUM);
     EXPECT_EQ(device, data.m_DevTypes.DevTypes_GetByType(current));
 
+    data.m_Objects.m_a_ConditionsNP_EnsureObjectToBeInArrays({12, 1})->DEVICE_TYPE = current;
+    script.Message("нельзя удалять: он выбран в карточках объектов (1)\n12");
+    Click(editor, "deleteDevice");
+    EXPECT_TRUE(Elsewhere().m_DevTypes.DevTypes_GetByType(current));
+
+    data.m_Objects.m_a_ConditionsNP_GetRawPtr({12, 1})->DEVICE_TYPE = kBuiltInType;
     script.Message("удалить прибор Мой прибор", QMessageBox::Yes);
     Click(editor, "deleteDevice");
     EXPECT_FALSE(Elsewhere().m_DevTypes.DevTypes_GetByType(kFirstUserDeviceType));

@@ -68,9 +68,11 @@ TEST(ObjectImportTest, RefusedObjectKeepsItsRowsAndIsReported)
     server.AddObject({14, 1});
     const QByteArray tooLong = R"(, "P": 1, "CutName": ")" + QByteArray(101, 'x') + R"("},)";
 
-    ASSERT_TRUE(
-        Import(server, R"([{"N": 12)" + tooLong + R"({"N": 30)" + tooLong +
-                           R"({"N": 13, "P": 1, "CutName": "new"}, {"N": 14, "P": 1, "bIdDeleted": 1}, {"N": 0}, 7])"));
+    ASSERT_TRUE(Import(
+        server,
+        R"([{"N": 12)" + tooLong + R"({"N": 30)" + tooLong +
+            R"({"N": 13, "P": 1, "DevType": 10, "CutName": "new"}, {"N": 14, "P": 1, "bIdDeleted": 1}, {"N": 0}, 7,)"
+            R"({"N": 15, "P": 1, "DevType": 105}])"));
     EXPECT_EQ(TestStation(server, 2).Object({12, 1})->Config(), old);
     EXPECT_EQ(server.Object({13, 1})->NAME, "new");
     EXPECT_EQ(server.data.m_Objects.m_a_ObjTimers_GetRawPtr({13, 1})->Intervals(), kSampleIntervals);
@@ -78,6 +80,7 @@ TEST(ObjectImportTest, RefusedObjectKeepsItsRowsAndIsReported)
     const std::string report = FromCp1251(*platform::ReadFile(ImportReportPath())).toStdString();
     EXPECT_THAT(report, HasSubstr("объект 12 / 1 \tошибка\r\nобъект 30 / 1 \tошибка\r\n"));
     EXPECT_THAT(report, HasSubstr("объект 14 / 1 \tоставлен без изменения\r\n"));
+    EXPECT_THAT(report, HasSubstr("объект 15 / 1 \tтип 105\r\n"));
     EXPECT_THAT(report, Not(HasSubstr("13 / 1")));
 }
 
