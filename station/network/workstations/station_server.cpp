@@ -12,6 +12,9 @@ using Verdict = s_netmsg_base_path_answer::Verdict;
 // Checking a password takes a while, and the alarms for all clients wait meanwhile. A real client tries five times.
 constexpr int kMaxLoginAttempts = 10;
 
+// Or passwords could be guessed, over as many connections as there are places.
+constexpr auto kPauseAfterRefusedLogin = 1s;
+
 bool IsStillAdmitted(quint8 workstation, const Settings& before, const Settings& now)
 {
     const auto old = before.accounts.find(workstation);
@@ -42,9 +45,13 @@ void CThread_server_of_ZV2plus::Run()
             [this](s_native_conn_key connection) { m_visitors.Update([&](Visitors& all) { all[connection] = {}; }); });
     connect(engine, &Link::Closed, engine, [this](s_native_conn_key connection) {
         m_visitors.Update([&](Visitors& all) { all.erase(connection); });
-        std::erase_if(m_waitingLogins, [connection](const auto& login) { return login.first == connection; });
+        std::erase_if(m_waitingLogins, [connection](const auto& login) { return login.connection == connection; });
     });
-    connect(engine, &Link::Checked, engine, [this] { DropStalePending(); });
+    connect(engine, &Link::Checked, engine, [this] {
+        DropStalePending();
+        AnswerLogins();
+        ReportRefusedLogins();
+    });
     m_loginsPaused = false;
     Apply(m_wanted.Get());
 }
@@ -128,41 +135,68 @@ bool CThread_server_of_ZV2plus::TakeLoginPacket(s_native_conn_key connection, co
         ++attempts;
         return true;
     });
-    if (mayTry && m_loginsPaused)
-        m_waitingLogins.emplace_back(connection, packet);
-    else if (mayTry)
-        AnswerLogin(connection, packet);
+    if (mayTry) {
+        m_waitingLogins.push_back({connection, Engine().GetConnInfo(connection)->info.address, packet});
+        AnswerLogins();
+    }
     return true;
 }
 
-void CThread_server_of_ZV2plus::AnswerLogin(s_native_conn_key connection, const s_netpacket& packet)
+/// Passes over the addresses that have just been refused, so that nobody else waits for them.
+void CThread_server_of_ZV2plus::AnswerLogins()
 {
-    const Status admitted = Authorise(connection, packet);
+    std::erase_if(m_heldAddresses, [](const auto& held) { return held.second.IsExpired(); });
+    while (!m_loginsPaused) {
+        const auto next = std::ranges::find_if(
+            m_waitingLogins, [this](const WaitingLogin& login) { return !m_heldAddresses.contains(login.address); });
+        if (next == m_waitingLogins.end())
+            return;
+        const WaitingLogin login = std::move(*next);
+        m_waitingLogins.erase(next);
+        AnswerLogin(login);
+    }
+}
+
+void CThread_server_of_ZV2plus::AnswerLogin(const WaitingLogin& login)
+{
+    const s_native_conn_key connection = login.connection;
+    const Status admitted = Authorise(connection, login.packet);
     m_visitors.Update([&](Visitors& all) {
         if (admitted)
-            all.at(connection).workstation = packet.sender_ws;
+            all.at(connection).workstation = login.packet.sender_ws;
         else
             all.at(connection).lastRefusal = admitted.Reason();
     });
     const auto answer = admitted ? s_netmsg_base_path_answer{Verdict::Accepted, {}, m_settings.databasePath}
                                  : s_netmsg_base_path_answer{Verdict::Refused, admitted.Reason()};
     Write(connection, e_netcmd_base_path_answer, s_netmsg_ToText(answer));
+    if (admitted)
+        return;
 
+    // A client that has repeated its account is logged in all the same.
+    if (!LoggedInPeer(connection))
+        NoteRefusedLogin(login.address, admitted.Reason());
     // One refusal for each turn of the event loop, so that a crowd of strangers holds up no alarm for longer than that.
-    if (!admitted) {
-        m_loginsPaused = true;
-        Post([this] { ResumeLogins(); });
-    }
+    m_loginsPaused = true;
+    Post([this] {
+        m_loginsPaused = false;
+        AnswerLogins();
+    });
 }
 
-void CThread_server_of_ZV2plus::ResumeLogins()
+void CThread_server_of_ZV2plus::NoteRefusedLogin(const QString& address, const QString& reason)
 {
-    m_loginsPaused = false;
-    while (!m_loginsPaused && !m_waitingLogins.empty()) {
-        const auto [connection, packet] = std::move(m_waitingLogins.front());
-        m_waitingLogins.pop_front();
-        AnswerLogin(connection, packet);
-    }
+    m_heldAddresses[address] = s_TickTimer(kPauseAfterRefusedLogin);
+    m_refusedLogins = {m_refusedLogins.count + 1, address, reason};
+}
+
+void CThread_server_of_ZV2plus::ReportRefusedLogins()
+{
+    if (m_refusedLogins.count == 0 || !m_refusedLoginsPause.RestartIfExpired())
+        return;
+    const RefusedLogins refused = std::exchange(m_refusedLogins, {});
+    qWarning("station server: logins refused: %d, the last from %s: %s", refused.count,
+             qUtf8Printable(refused.lastAddress), qUtf8Printable(refused.lastReason));
 }
 
 Status CThread_server_of_ZV2plus::Authorise(s_native_conn_key connection, const s_netpacket& packet) const
@@ -195,10 +229,11 @@ Status CThread_server_of_ZV2plus::CheckAccount(const s_netmsg_ws_account& accoun
     const s_WorkstationRecord& stored = found->second;
     if (!stored.enabledToConnect)
         return Failure{"отказ: РС отключена"};
-    if (stored.login != account.login || !stored.CheckPassword(account.password))
-        return Failure{"отказ: неверный логин-пароль"};
+    // Before the password, which another refusal would confirm.
     if (account.buildDate != m_settings.buildDate)
         return Failure{"отказ: неверная дата компиляции"};
+    if (stored.login != account.login || !stored.CheckPassword(account.password))
+        return Failure{"отказ: неверный логин-пароль"};
     return {};
 }
 

@@ -65,6 +65,19 @@ private:
     };
     using Visitors = std::map<s_native_conn_key, Visitor>;
 
+    struct WaitingLogin {
+        s_native_conn_key connection = kNoConnection;
+        QString address;
+        s_netpacket packet;
+    };
+
+    /// The refused logins that the log does not tell of yet.
+    struct RefusedLogins {
+        int count = 0;
+        QString lastAddress = {};
+        QString lastReason = {};
+    };
+
     /// A client that repeats a refused command must not fill the log.
     struct RefusalLog {
         s_TickTimer pause = s_TickTimer::Expired(kRefusalLogPause);
@@ -80,8 +93,10 @@ private:
     void Run() override;
     void Apply(const Settings& settings);
     void DropStalePending();
-    void AnswerLogin(s_native_conn_key connection, const s_netpacket& packet);
-    void ResumeLogins();
+    void AnswerLogins();
+    void AnswerLogin(const WaitingLogin& login);
+    void NoteRefusedLogin(const QString& address, const QString& reason);
+    void ReportRefusedLogins();
     Status Authorise(s_native_conn_key connection, const s_netpacket& packet) const;
     Status CheckAccount(const s_netmsg_ws_account& account) const;
     Permission CheckClient(quint8 workstation, Action action) const;
@@ -98,6 +113,9 @@ private:
     // For the link's thread only.
     Settings m_settings;
     bool m_loginsPaused = false;
-    std::deque<std::pair<s_native_conn_key, s_netpacket>> m_waitingLogins;
+    std::deque<WaitingLogin> m_waitingLogins;
+    std::map<QString, s_TickTimer> m_heldAddresses; ///< Since their last refusal.
+    RefusedLogins m_refusedLogins;
+    s_TickTimer m_refusedLoginsPause = s_TickTimer::Expired(kRefusalLogPause);
     std::map<quint8, RefusalLog> m_refusalLogs;
 };

@@ -19,6 +19,8 @@ extern "C" std::size_t __sanitizer_get_current_allocated_bytes();
 
 namespace {
 
+constexpr auto kPauseAfterRefusal = 1001ms;
+
 QByteArray Account(
     quint8 workstation, const std::function<void(s_netmsg_ws_account&)>& change = [](auto&) {})
 {
@@ -74,12 +76,15 @@ TEST_F(WorkstationNetworkTest, EachBadLoginGetsItsOwnRefusal)
         {2, Account(2, [&](auto& account) { account.password = settings.accounts[2].passwordHash; }),
          "отказ: неверный логин-пароль"},
         {2, Account(2, [](auto& account) { account.buildDate += "0"; }), "отказ: неверная дата компиляции"},
+        {2, Account(2, [](auto& account) { account.buildDate = account.password = "0"; }),
+         "отказ: неверная дата компиляции"},
         {5, Account(2), "отказ:неверный формат команды (3)"},
         {3, Account(3), "отказ: РС уже зарегистрирована "},
     };
     for (const auto& [sender, account, refusal] : logins) {
         RawWorkstation peer;
         ASSERT_TRUE(peer.Join(port));
+        clock.Advance(kPauseAfterRefusal);
         EXPECT_EQ(peer.LogIn(quint8(sender), account), refusal);
     }
     EXPECT_THAT(server.GetConnectedList(), testing::ElementsAre(testing::Key(3)));
@@ -103,6 +108,7 @@ TEST_F(WorkstationNetworkTest, AStrangerGetsNothingAndIsDroppedAfterThirtySecond
     EXPECT_TRUE(intake.IsEmpty() && server.PanelCommands().IsEmpty() && server.ObjectCommands().IsEmpty());
     EXPECT_FALSE(server.Files().TakePendingAsk());
 
+    clock.Advance(kPauseAfterRefusal);
     RawWorkstation client;
     client.Enter(port, 3);
     EXPECT_EQ(server.ConnectionRows(ConnectionChoice::All).size(), 2U);
@@ -129,9 +135,44 @@ TEST_F(WorkstationNetworkTest, LoginsThatWaitBehindARefusalAreAnsweredInOrderUnl
 
     ASSERT_TRUE(peer.Join(port));
     peer.Send(login(9) + login(4) + login(3));
-    for (const char* reason : {"отказ: РС не найдена", "отказ: РС отключена", ""})
+    for (const char* reason : {"отказ: РС не найдена", "отказ: РС отключена", ""}) {
+        clock.Advance(kPauseAfterRefusal);
         EXPECT_EQ(s_netmsg_FromText<s_netmsg_base_path_answer>(peer.Hear().payload).value().decline_reason, reason);
+    }
     peer.Sync(3);
+}
+
+struct GuessedPassword : WorkstationNetworkTest {
+    GuessedPassword() : WorkstationNetworkTest(TestClock::Mode::Frozen) {}
+};
+
+TEST_F(GuessedPassword, IsTriedOnceASecondOverAllConnectionsOfAnAddressAndLogged)
+{
+    static s_MutexedValue<QStringList> logged;
+    const auto usual = qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString& line) {
+        if (line.contains("logins refused"))
+            logged.Update([&](QStringList& lines) { lines << line; });
+    });
+    const auto restore = qScopeGuard([usual] { qInstallMessageHandler(usual); });
+
+    RawWorkstation first;
+    RawWorkstation second;
+    ASSERT_TRUE(first.Join(port) && second.Join(port));
+    const QByteArray guess = Account(2, [](auto& account) { account.password = "guess"; });
+    EXPECT_EQ(first.LogIn(2, guess), "отказ: неверный логин-пароль");
+    second.Say(e_netcmd_ws_account, 2, Account(2));
+
+    RawWorkstation neighbour;
+    ASSERT_TRUE(neighbour.bind(QHostAddress("127.0.0.2")));
+    neighbour.connectToHost("127.0.0.1", port);
+    ASSERT_TRUE(neighbour.waitForConnected());
+    neighbour.Enter(port, 3);
+    EXPECT_THAT(server.GetConnectedList(), testing::ElementsAre(testing::Key(3)));
+
+    clock.Advance(kPauseAfterRefusal);
+    EXPECT_TRUE(WaitFor([&] { return server.GetConnectedList().contains(2); }));
+    ASSERT_EQ(logged.Get().size(), 1);
+    EXPECT_TRUE(logged.Get().front().contains("127.0.0.1"));
 }
 
 TEST_F(WorkstationNetworkTest, ASilentClientIsPingedAndThenDropped)

@@ -93,6 +93,8 @@ struct TestClient {
 /// A server that knows workstations 2 (with a password and every right), 3 (with no right) and 4 (switched off).
 class WorkstationNetworkTest : public testing::Test {
 protected:
+    explicit WorkstationNetworkTest(TestClock::Mode mode = TestClock::Mode::Running) : clock(mode) {}
+
     void SetUp() override
     {
         for (const int number : {2, 3, 4})
@@ -115,7 +117,7 @@ protected:
                                                  .rights = {}};
     }
 
-    TestClock clock{TestClock::Mode::Running};
+    TestClock clock;
     const quint16 port = FreePort();
     CThread_server_of_ZV2plus::Settings settings{port, "/база/Zorvan2.fdb", AccountOf(2).buildDate};
     NetMessQueue intake;
