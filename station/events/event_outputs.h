@@ -6,6 +6,7 @@
 #include <QUuid>
 
 #include <chrono>
+#include <functional>
 #include <vector>
 
 class CabinetQueue;
@@ -93,8 +94,9 @@ class PanelFeedback {
 public:
     virtual ~PanelFeedback() = default;
 
-    /// False when a route does not take the command.
-    virtual bool CZorvanNView_SendPKPfeedback(const FeedbackCommand& command) = 0;
+    /// `tellUnsent`, which may be empty, runs once it is certain that no route sends the command: at once, or when the
+    /// routes have been down for some seconds. That can be on any thread.
+    virtual void CZorvanNView_SendPKPfeedback(const FeedbackCommand& command, std::function<void()> tellUnsent) = 0;
 };
 
 /// The port of the station's own control panel.

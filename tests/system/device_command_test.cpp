@@ -34,7 +34,7 @@ TEST(DeviceCommand, GoesFromTheStationThroughTheReceiverToTheDeviceThatHasReport
     // The station learns the device's district, group and administrator code from its messages.
     ASSERT_TRUE(line->Report(device, PacketFormat::Encrypted, {ZoneEvent(kShop.NOMER, kZoneViolated, 1)}));
     ASSERT_TRUE(WaitFor([&] { return station.CountLogged(kMessZoneAlarm) == 1; }));
-    station.runtime.Feedback().CZorvanNView_SendPKPfeedback({.address = kShop, .command = kArm});
+    station.runtime.Feedback().CZorvanNView_SendPKPfeedback({.address = kShop, .command = kArm}, {});
 
     const QByteArray frame = line->Receive(kCommandFrameSize);
     EXPECT_EQ(device.ReadCommand(frame).value_or("").left(6).toHex(), "01082c010300");

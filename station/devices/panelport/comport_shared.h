@@ -64,6 +64,8 @@ struct s_comport_shared {
     VyxLib::CSTLTypesRING<QByteArray> messages{kRingMessages};
     s_lockedbytequeue output{kOutputBytes};
     std::atomic<bool> openResult = false;
+    /// What is sent now goes out to a panel. Over TCP, unlike `openResult`, only while one is connected.
+    std::atomic<bool> reachesPanel = false;
 
     // The supervision of the line counts these once a second; the workers only call the functions above.
     std::atomic<bool> activity = true;       ///< Of the panel.

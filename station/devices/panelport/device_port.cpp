@@ -18,6 +18,7 @@ public:
     {
         connect(&m_port, &CPortz_port::Received, this, &PortWorker::ReadPass);
         connect(&m_port, &CPortz_port::Lost, this, [this] { m_shared.openResult = false; });
+        connect(&m_port, &CPortz_port::ReachesPanel, this, [this](bool does) { m_shared.reachesPanel = does; });
         m_shared.serialChanges.SetListener([this] { Post(&PortWorker::Tend); });
         m_shared.output.SetOnPush([this] { Post(&PortWorker::WriteOutput); });
         m_rateTimer.StartOnBeat(kRatePeriod);
@@ -52,7 +53,11 @@ private:
             Open();
         if (m_shared.probeRequest.exchange(false))
             m_shared.SendPacket({});
-        WriteOutput();
+        // What is left from the last moment of a line must not go out whenever it returns.
+        if (m_port.IsOpen())
+            WriteOutput();
+        else
+            m_shared.output.Clear();
     }
 
     void Open()

@@ -16,7 +16,10 @@ CPortz_port::CPortz_port(QObject* parent) : QObject(parent)
 {
     connect(&m_serial, &CSerialPort::Readable, this,
             [this] { emit Received(m_serial.Read(std::numeric_limits<int>::max())); });
-    connect(&m_serial, &CSerialPort::Lost, this, &CPortz_port::Lost);
+    connect(&m_serial, &CSerialPort::Lost, this, [this] {
+        TellIfReached();
+        emit Lost();
+    });
     connect(&m_listener, &QTcpServer::newConnection, this, [this] {
         while (QTcpSocket* socket = m_listener.nextPendingConnection())
             Accept(socket);
@@ -26,8 +29,11 @@ CPortz_port::CPortz_port(QObject* parent) : QObject(parent)
 bool CPortz_port::Open(const s_comport_settings& settings)
 {
     Close();
-    if (!settings.name.startsWith(kEthernetPrefix))
-        return m_serial.Open(settings);
+    if (!settings.name.startsWith(kEthernetPrefix)) {
+        const bool opened = m_serial.Open(settings);
+        TellIfReached();
+        return opened;
+    }
     const quint16 port = settings.name.mid(int(kEthernetPrefix.size())).toUShort();
     return port != 0 && m_listener.listen(QHostAddress::AnyIPv4, port);
 }
@@ -37,6 +43,13 @@ void CPortz_port::Close()
     m_serial.Close();
     DropPeer();
     m_listener.close();
+}
+
+void CPortz_port::TellIfReached()
+{
+    const bool reaches = m_peer || m_serial.IsOpen();
+    if (std::exchange(m_reachesPanel, reaches) != reaches)
+        emit ReachesPanel(reaches);
 }
 
 int CPortz_port::Write(const QByteArray& bytes)
@@ -61,6 +74,7 @@ void CPortz_port::Accept(QTcpSocket* socket)
     platform::WatchForVanishedPeer(m_peer->socketDescriptor());
     connect(m_peer, &QTcpSocket::readyRead, this, [this] { emit Received(m_blocks.Feed(m_peer->readAll())); });
     connect(m_peer, &QTcpSocket::disconnected, this, &CPortz_port::DropPeer);
+    TellIfReached();
 }
 
 /// A panel that reconnects at once can arrive before the end of its old connection has been noticed.
@@ -79,4 +93,5 @@ void CPortz_port::DropPeer()
         peer->abort();
         peer->deleteLater();
     }
+    TellIfReached();
 }

@@ -26,14 +26,18 @@ public:
 signals:
     void Received(const QByteArray& lineBytes);
     void Lost();
+    /// Told at every change, and false at first: whether a serial port is open or a panel connected.
+    void ReachesPanel(bool does);
 
 private:
     void Accept(QTcpSocket* socket);
     void CatchUpWithPeer();
     void DropPeer();
+    void TellIfReached();
 
     CSerialPort m_serial;
     QTcpServer m_listener;
     QTcpSocket* m_peer = nullptr;
+    bool m_reachesPanel = false;
     TcpBlockReader m_blocks;
 };

@@ -143,20 +143,22 @@ public:
             ServeRequests();
             if (EnsureOpen())
                 Pass();
+            else
+                m_shared.output.Clear();
             ReportOpen(m_device.IsOpen());
             if (m_rateTimer.RestartIfExpired())
                 PublishCounters();
         }
         // The serial worker may already have opened its own port.
         if (m_shared.Kind() != e_comport_com_)
-            m_shared.openResult = false;
+            m_shared.openResult = m_shared.reachesPanel = false;
     }
 
 private:
     void ReportOpen(bool open)
     {
         if (m_shared.Kind() == e_comport_libusbwin32_)
-            m_shared.openResult = open;
+            m_shared.openResult = m_shared.reachesPanel = open;
     }
 
     void ServeRequests()

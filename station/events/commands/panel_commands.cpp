@@ -73,7 +73,9 @@ void SendPanelCommand(const EventContext& context, const FeedbackCommand& comman
         return;
     const bool hasRoute =
         context.data.m_Objects.m_a_ConditionsNP_GetRawPtr(command.address)->m_FeedBackProps.HasRoute();
-    PanelFeedback* feedback = context.outputs.feedback;
-    if (!hasRoute || !feedback || !feedback->CZorvanNView_SendPKPfeedback(command))
-        Permission(Refusal::NoWayToPanel).OrTell(ui);
+    const auto tellUnsent = [&ui] { Permission(Refusal::NoWayToPanel).OrTell(ui); };
+    if (hasRoute && context.outputs.feedback)
+        context.outputs.feedback->CZorvanNView_SendPKPfeedback(command, tellUnsent);
+    else
+        tellUnsent();
 }

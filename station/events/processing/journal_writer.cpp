@@ -126,7 +126,7 @@ void JournalWriter::Finish(s_MessForProcessing& message, const QDateTime& time, 
         return;
     if (outcome.FollowUpCommand && outputs.feedback)
         outputs.feedback->CZorvanNView_SendPKPfeedback(
-            {.address = outcome.ObjAddr, .command = *outcome.FollowUpCommand});
+            {.address = outcome.ObjAddr, .command = *outcome.FollowUpCommand}, {});
     if (outcome.alarmKindText && outputs.notifications)
         outputs.notifications->m_a_SendWays_SendNotification(*outcome.alarmKindText);
 }

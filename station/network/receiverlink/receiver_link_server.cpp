@@ -108,6 +108,7 @@ void CThread_25server::OnReceived(const QByteArray& bytes)
 void CThread_25server::TakeFrame(const s_link_frame& frame)
 {
     Engine().TouchClient(m_peer.connection, C_SOCKET_native_link::IdleTimer::Traf);
+    m_silence.Restart();
     if (frame.header.typ == LinkPayload::AlarmMessage) {
         m_queues.messages.Push(frame.payload);
         m_tally.NoteAlarm();
@@ -131,6 +132,11 @@ void CThread_25server::TakeStatus(const QByteArray& json)
 void CThread_25server::OnChecked()
 {
     m_presence.Supervise();
+    // An arming or a disarming that is carried out hours later does harm. Whoever gave the command is told.
+    if (m_silence.IsExpired())
+        m_queues.deviceCommands.Clear();
+    else
+        SendDeviceCommands();
     if (m_unreadableFrames > 0 && m_unreadableReportPause.RestartIfExpired())
         qWarning("receiver link: frames that are broken or under another link key: %llu",
                  std::exchange(m_unreadableFrames, 0));
@@ -152,10 +158,11 @@ void CThread_25server::SendHeadersTable()
 
 void CThread_25server::SendDeviceCommands()
 {
-    while (m_peer.knowsKey && Engine().SendRoom(m_peer.connection) >= kMaxFrameToReceiver) {
-        const auto frame = m_queues.deviceCommands.TakeOldest();
-        if (!frame)
+    while (m_peer.knowsKey && !m_silence.IsExpired() && Engine().SendRoom(m_peer.connection) >= kMaxFrameToReceiver) {
+        const auto command = m_queues.deviceCommands.TakeOldest();
+        if (!command)
             return;
-        Engine().SendToClient(m_peer.connection, *frame);
+        if (Engine().SendToClient(m_peer.connection, command->bytes))
+            command->NoteSent();
     }
 }

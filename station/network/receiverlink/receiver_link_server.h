@@ -7,6 +7,7 @@
 #include "station/network/engine/link_thread.h"
 #include "station/network/receiverlink/alarm_tally.h"
 #include "station/network/receiverlink/receiver_presence.h"
+#include "station/objects/exchange/waiting_command.h"
 
 class s_objects_table;
 
@@ -14,8 +15,8 @@ class s_objects_table;
 struct ReceiverLinkQueues {
     static constexpr std::size_t kMaxItems = 1024 * 1024;
 
-    s_LockedQueue<QByteArray> messages{kMaxItems};       ///< From the receiver: alarm records as JSON.
-    s_LockedQueue<QByteArray> deviceCommands{kMaxItems}; ///< To the receiver: whole frames.
+    s_LockedQueue<QByteArray> messages{kMaxItems};           ///< From the receiver: alarm records as JSON.
+    s_LockedQueue<WaitingCommand> deviceCommands{kMaxItems}; ///< To the receiver: whole frames.
 };
 
 /// The station's end of the link on which the receiver program delivers alarms. It serves one receiver at a time.
@@ -39,6 +40,9 @@ public:
     void UpdateObject(const DecodedMessage& message) override;
 
 private:
+    /// A receiver says something every 3 s.
+    static constexpr std::chrono::milliseconds kReceiverSilence{6000};
+
     struct Settings {
         bool paused = true;
         quint16 port = 4461;
@@ -85,6 +89,7 @@ private:
     Settings m_settings;
     Peer m_peer;
     AlarmTally m_tally;
+    s_TickTimer m_silence = s_TickTimer::Expired(kReceiverSilence); ///< Also across connections.
     quint64 m_unreadableFrames = 0;
     s_TickTimer m_unreadableReportPause;
     std::uint32_t m_lastSeriesId = 0;

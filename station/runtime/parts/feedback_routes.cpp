@@ -12,17 +12,28 @@ FeedbackRoutes::FeedbackRoutes(const StationContext& station, PanelPort& panel, 
     station.processor.Outputs().feedback = this;
 }
 
-bool FeedbackRoutes::CZorvanNView_SendPKPfeedback(const FeedbackCommand& command)
+void FeedbackRoutes::CZorvanNView_SendPKPfeedback(const FeedbackCommand& command, std::function<void()> tellUnsent)
 {
-    return m_dispatcher.CZorvanNView_SendPKPfeedback(command);
+    m_receipt = std::make_shared<CommandReceipt>(std::move(tellUnsent));
+    m_dispatcher.CZorvanNView_SendPKPfeedback(command);
+    m_receipt.reset();
+}
+
+/// The server answers when it cannot send the command either.
+bool FeedbackRoutes::ForwardToServer(const FeedbackCommand& command)
+{
+    const bool forwarded = m_serverRoute && m_serverRoute(command);
+    if (forwarded)
+        m_receipt->NoteSent();
+    return forwarded;
 }
 
 bool FeedbackRoutes::SendToPanelPort(const QByteArray& packet)
 {
-    return m_panel.PortRingPush(packet);
+    return m_panel.PortRingPush({packet, m_receipt});
 }
 
 bool FeedbackRoutes::QueueForReceiver(const QByteArray& frame)
 {
-    return m_receiver && m_receiver->Queues().deviceCommands.Push(frame);
+    return m_receiver && m_receiver->Queues().deviceCommands.Push({frame, m_receipt});
 }

@@ -2,6 +2,7 @@
 
 #include "station/events/event_outputs.h"
 #include "station/objects/exchange/feedback_dispatcher.h"
+#include "station/objects/exchange/waiting_command.h"
 #include "station/runtime/station_context.h"
 
 #include <functional>
@@ -20,15 +21,16 @@ public:
     /// How a client's commands reach the server.
     void SetServerRoute(ServerRoute route) { m_serverRoute = std::move(route); }
 
-    bool CZorvanNView_SendPKPfeedback(const FeedbackCommand& command) override;
+    void CZorvanNView_SendPKPfeedback(const FeedbackCommand& command, std::function<void()> tellUnsent) override;
 
 private:
-    bool ForwardToServer(const FeedbackCommand& command) override { return m_serverRoute && m_serverRoute(command); }
+    bool ForwardToServer(const FeedbackCommand& command) override;
     bool SendToPanelPort(const QByteArray& packet) override;
     bool QueueForReceiver(const QByteArray& frame) override;
 
     PanelPort& m_panel;
     ReceiverLink* const m_receiver;
     ServerRoute m_serverRoute;
+    std::shared_ptr<CommandReceipt> m_receipt; ///< Of the command that is being sent.
     FeedbackDispatcher m_dispatcher;
 };

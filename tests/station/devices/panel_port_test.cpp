@@ -144,6 +144,7 @@ TEST_F(PanelPort, TcpServesOnePanelAtATimeAndAcrossReconnects)
     const quint16 number = FreePort();
     shared.Configure({e_comport_com_, "интернет" + QString::number(number)});
     AwaitOpen();
+    EXPECT_FALSE(shared.reachesPanel);
 
     QByteArray answers;
     for (const char answer : QByteArray(kMixedAnswers))
@@ -155,6 +156,7 @@ TEST_F(PanelPort, TcpServesOnePanelAtATimeAndAcrossReconnects)
         QTcpSocket intruder;
         intruder.connectToHost(QHostAddress::LocalHost, number);
         ASSERT_TRUE(WaitFor([&] { return intruder.state() == QAbstractSocket::UnconnectedState; }));
+        EXPECT_TRUE(shared.reachesPanel);
 
         for (const char byte : PanelTcpBlock(MixedTraffic().left(9)) + PanelTcpBlock(MixedTraffic().mid(9))) {
             panel.putChar(byte);
@@ -167,6 +169,7 @@ TEST_F(PanelPort, TcpServesOnePanelAtATimeAndAcrossReconnects)
         panel.write(PanelTcpBlock(MixedTraffic()).left(12));
         panel.flush();
     }
+    EXPECT_TRUE(WaitFor([&] { return !shared.reachesPanel; }));
 }
 
 TEST_F(PanelPort, UsbDeliversAcceptedFramesOnlyAndSurvivesUnplugging)

@@ -158,12 +158,17 @@ TEST_F(ReceiverLink, OtherWorkstationsIgnoreStatusButNotProcessedAlarms)
 
 TEST_F(ReceiverLink, StrangerGetsNoCommandsAndLosesThePlace)
 {
-    queues.deviceCommands.Push(Command("first"));
+    Join(receiver, port);
+    Say({});
+    receiver.close();
     Receiver stranger;
     Join(stranger, port);
     EXPECT_FALSE(receiver.TryConnect(port));
+    queues.deviceCommands.Push({Command("disarm")});
+    clock.Advance(5s);
+    EXPECT_EQ(queues.deviceCommands.Size(), 1U);
 
-    clock.Advance(20s);
+    clock.Advance(15s);
     const QByteArray foreign = Frame(LinkPayload::ReceiverStatus, kStatus, kOtherKey);
     stranger.Send(foreign);
     ASSERT_TRUE(WaitFor([&] {
@@ -176,11 +181,33 @@ TEST_F(ReceiverLink, StrangerGetsNoCommandsAndLosesThePlace)
     EXPECT_TRUE(stranger.Got(LinkPayload::DeviceCommand).empty());
 
     Join(receiver, port);
+}
+
+TEST_F(ReceiverLink, ACommandWaitsForTheReceiverOnlyForAMoment)
+{
+    std::atomic<int> unsent = 0;
+    const auto give = [&](const QByteArray& command) {
+        queues.deviceCommands.Push({Command(command), std::make_shared<CommandReceipt>([&] { ++unsent; })});
+    };
+    Join(receiver, port);
+    Say({});
+    receiver.close();
+    give("in time");
+    clock.Advance(5s);
+    Join(receiver, port);
     Say({});
     ASSERT_TRUE(receiver.WaitForCount(LinkPayload::DeviceCommand, 1));
-    queues.deviceCommands.Push(Command("second"));
+    EXPECT_EQ(unsent, 0);
+
+    // Over a pulled cable the connection still looks alive.
+    clock.Advance(7s);
+    give("too late");
+    clock.Advance(1s);
+    ASSERT_TRUE(WaitFor([&] { return unsent == 1; }));
+    Say({});
+    give("now");
     ASSERT_TRUE(receiver.WaitForCount(LinkPayload::DeviceCommand, 2));
-    EXPECT_EQ(receiver.Got(LinkPayload::DeviceCommand), (std::vector<QByteArray>{"first", "second"}));
+    EXPECT_EQ(receiver.Got(LinkPayload::DeviceCommand), (std::vector<QByteArray>{"in time", "now"}));
 }
 
 TEST_F(ReceiverLink, SendsTheHeadersTableEveryTenSeconds)
@@ -240,11 +267,13 @@ TEST_F(ReceiverLink, PeerThatNeverReadsStillDeliversAndDoesNotHoldUpTheStop)
 {
     Join(receiver, port);
     receiver.StopReading();
-    queues.deviceCommands.PushAll(std::vector<QByteArray>(10000, Command(QByteArray(kLinkPieceSize, 'x'))));
     Say({});
+    queues.deviceCommands.PushAll(std::vector<WaitingCommand>(10000, {Command(QByteArray(kLinkPieceSize, 'x'))}));
     RunEventsFor(100ms);
-    clock.Advance(11s);
-    Say({});
+    for (int headersPeriod = 0; headersPeriod < 3; ++headersPeriod) {
+        clock.Advance(4s);
+        Say({});
+    }
     EXPECT_FALSE(queues.deviceCommands.IsEmpty());
 
     QElapsedTimer stopping;

@@ -23,6 +23,7 @@ namespace {
 
 constexpr int kObjects = 97;
 constexpr int kFlood = 5000;
+constexpr FeedbackCommand kSetClock{.address = {}, .setClock = true};
 
 s_ObjAddr FloodAddress(int index)
 {
@@ -151,8 +152,8 @@ TEST_F(AlarmRoad, FifteenCommandsWaitAndThePanelGetsOneEvery200Ms)
 {
     StartWithPanel();
     for (int count = 0; count < 15; ++count)
-        runtime.Feedback().CZorvanNView_SendPKPfeedback({.address = {}, .setClock = true});
-    EXPECT_FALSE(runtime.Panel().PortRingPush("sixteenth"));
+        runtime.Feedback().CZorvanNView_SendPKPfeedback(kSetClock, {});
+    EXPECT_FALSE(runtime.Panel().PortRingPush({"sixteenth"}));
     EXPECT_EQ(runtime.Panel().CommandFlags(), 0xFFFF);
 
     QByteArray received;
@@ -163,6 +164,26 @@ TEST_F(AlarmRoad, FifteenCommandsWaitAndThePanelGetsOneEvery200Ms)
         EXPECT_EQ((received += panel.ReadAvailable()).count('\x01'), expected);
     }
     EXPECT_EQ(runtime.Panel().CommandFlags(), 0xFF5F);
+}
+
+TEST_F(AlarmRoad, ACommandWaitsForThePanelOnlyForAMoment)
+{
+    StartWithPanel();
+    Pass(1s);
+    panel.Unplug();
+    ASSERT_TRUE(WaitFor([&] { return !runtime.Panel().Shared().reachesPanel; }));
+    int unsent = 0;
+    runtime.Feedback().CZorvanNView_SendPKPfeedback(kSetClock, [&unsent] { ++unsent; });
+    Pass(4s);
+    EXPECT_EQ(unsent, 0);
+    Pass(2s);
+    EXPECT_EQ(unsent, 1);
+
+    panel.Plug();
+    ASSERT_TRUE(RunUntil([&] { return runtime.Panel().Shared().reachesPanel.load(); }));
+    Pass(1s);
+    RunEventsFor(50ms);
+    EXPECT_EQ(panel.ReadAvailable().replace(EncodeLineFrame({}), ""), "");
 }
 
 TEST_F(AlarmRoad, AnAlarmBecomesAMailAndAnSmsWhoseRowsSaySo)

@@ -191,12 +191,23 @@ TEST_F(StationNetworkTest, AClientsCommandsAreCarriedOutByTheServer)
     StartServer(object);
     StartClient(client);
 
-    client.runtime.Feedback().CZorvanNView_SendPKPfeedback({kObject, FeedbackCommand::kWordCommand17});
-    EXPECT_TRUE(WaitFor([&] { return server.runtime.Receiver()->Queues().deviceCommands.Size() == 1; }));
-
-    server.data.m_Objects.m_a_ConditionsNP_GetRawPtr(kObject)->m_FeedBackProps.throughDriver = false;
-    client.runtime.Feedback().CZorvanNView_SendPKPfeedback({kObject, FeedbackCommand::kWordCommand17});
-    EXPECT_TRUE(WaitFor([&] { return client.ui.WasTold("Команда не отправлена"); }));
+    FakeReceiver receiver(server.state.m_settings.m_25server_TCP_port);
+    receiver.SendStatus();
+    ASSERT_TRUE(WaitFor([&] { return !server.runtime.Receiver()->Server().Presence().AliveTimer().IsExpired(); }));
+    LinkFrameReader frames(kMaxFrameToReceiver);
+    const auto gotCommand = [&] {
+        frames.Append(receiver.Socket().readAll());
+        const auto frame = frames.ExtractLinkFrame(kDefaultLinkKey);
+        return frame && frame->header.typ == LinkPayload::DeviceCommand;
+    };
+    const FeedbackCommand command{kObject, FeedbackCommand::kWordCommand17};
+    client.runtime.Feedback().CZorvanNView_SendPKPfeedback(command, {});
+    EXPECT_TRUE(WaitFor(gotCommand));
+    EXPECT_FALSE(client.ui.WasTold("Команда не отправлена"));
+    clock.Advance(7s);
+    client.runtime.Feedback().CZorvanNView_SendPKPfeedback(command, {});
+    EXPECT_TRUE(WaitFor([&] { return client.ui.WasTold("Команда не отправлена"); }))
+        << "the receiver has fallen silent";
 
     server.data.m_a_Gbrs[3] = {3, "Сокол", "+79007654321"};
     CallResponseTeam(client.processor, 4, kObject);

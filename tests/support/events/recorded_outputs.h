@@ -57,10 +57,9 @@ struct RecordedOutputs : WorkstationCopies,
     void m_a_SendWays_SendNotification(const s_SendQueueItem& item) override { notifications.push_back(item); }
     void PlaySiren() override { ++sirens; }
     void PlayOwnSound(const s_MessTypeItem& type) override { ownSounds.push_back(type.code); }
-    bool CZorvanNView_SendPKPfeedback(const FeedbackCommand& command) override
+    void CZorvanNView_SendPKPfeedback(const FeedbackCommand& command, std::function<void()> /*tellUnsent*/) override
     {
         commands.push_back(command);
-        return true;
     }
     void NoteActivity() override { ++portActivity; }
 };

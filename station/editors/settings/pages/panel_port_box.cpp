@@ -109,7 +109,8 @@ void PanelPortBox::ChooseSpeed()
 
 void PanelPortBox::SetPanelClock()
 {
-    m_runtime.Feedback().CZorvanNView_SendPKPfeedback({.address = {}, .setClock = true});
+    m_runtime.Feedback().CZorvanNView_SendPKPfeedback(
+        {.address = {}, .setClock = true}, [&ui = m_runtime.Ui()] { Permission(Refusal::NoWayToPanel).OrTell(ui); });
 }
 
 void PanelPortBox::OpenProgrammer()

@@ -49,9 +49,17 @@ void PanelPort::StopInput()
 
 void PanelPort::PortRingSendStep()
 {
-    const std::optional<QByteArray> packet = m_commands.TakeOldest();
-    if (!packet)
+    if (!m_shared.reachesPanel) {
+        // An arming that the panel got hours later would do harm.
+        if (m_lineDown.IsExpired())
+            m_commands.Clear();
+        return;
+    }
+    m_lineDown.Restart();
+    const std::optional<WaitingCommand> command = m_commands.TakeOldest();
+    if (!command)
         return;
     m_commandFlags &= ~kNothingSentFlags;
-    m_shared.SendPacket(*packet);
+    m_shared.SendPacket(command->bytes);
+    command->NoteSent();
 }

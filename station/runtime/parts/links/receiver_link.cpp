@@ -34,6 +34,12 @@ void ReceiverLink::BeginWork()
         m_server.Start();
 }
 
+void ReceiverLink::EndWork()
+{
+    m_queues.deviceCommands.Clear();
+    SaveObjectsTable();
+}
+
 bool ReceiverLink::Process(const QByteArray& json)
 {
     const s_decoded_six_bytes alarm = FromJsonText(json, OnMistyped::ResetBlock);

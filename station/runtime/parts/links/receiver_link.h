@@ -18,7 +18,7 @@ public:
     void ApplySettings() override;
     void BeginWork() override;
     void StopInput() override { m_server.Stop(); }
-    void EndWork() override { SaveObjectsTable(); }
+    void EndWork() override;
 
 private:
     bool Process(const QByteArray& json);

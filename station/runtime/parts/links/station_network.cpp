@@ -203,7 +203,7 @@ void StationNetwork::ServeClients()
     if (!MayUseData())
         return;
     for (const auto& [workstation, command] : m_server.PanelCommands().Take(kPanelCommandsPerTick)) {
-        if (!m_feedback.CZorvanNView_SendPKPfeedback(command))
+        m_feedback.CZorvanNView_SendPKPfeedback(command, [this, workstation = workstation] {
             m_server.Refuse(workstation, e_netcmd_obx_command, Refusal::NoWayToPanel);
     }
 }
