@@ -16,6 +16,8 @@ constexpr auto kPauseAfterCancel = 3s;
 // A server that has just started admits its clients some seconds before its database server listens.
 constexpr auto kDatabasePatience = 15s;
 constexpr auto kPauseBetweenOpenings = 1s;
+constexpr auto kFailureShownFor = 3s;
+constexpr auto kLoadingText = "Загрузка рабочих данных с сервера";
 
 enum Percent { kLoading = 80, kAskingOperator = 90, kDone = 100 };
 
@@ -69,15 +71,20 @@ bool ClientStart::ClientStartUp(Progress& progress, bool keepOperator)
 bool ClientStart::LoadFromServer(const QString& databasePath, Progress& progress, bool quiet)
 {
     progress.EnableStop(false);
-    progress.SetText("Загрузка рабочих данных с сервера");
+    progress.SetText(kLoadingText);
     progress.SetPercent(kLoading);
     const Status opened = OpenServersDatabase(databasePath, progress);
-    if (!opened && !quiet && !m_closing) {
+    if (opened && m_refresh.LoadWorkingData(&progress))
+        return true;
+    if (opened) {
+        progress.SetText("Не удалось загрузить рабочие данные из базы.");
+        progress.WaitForFlag(kFailureShownFor, [this] { return m_closing; });
+    } else if (!quiet && !m_closing) {
         progress.Show(false);
         m_station.ui.Ask({.text = opened.Reason(), .choices = Choices::Ok, .severity = Severity::Error});
         progress.Show(true);
     }
-    return opened && m_refresh.LoadWorkingData(&progress);
+    return false;
 }
 
 Status ClientStart::OpenServersDatabase(const QString& path, Progress& progress)
@@ -86,8 +93,11 @@ Status ClientStart::OpenServersDatabase(const QString& path, Progress& progress)
     const s_TickTimer patience(kDatabasePatience);
     for (;;) {
         const Status opened = ConnectClientDatabase(state, m_station.ui, state.m_settings.m_netClientAddress, path);
-        if (opened || patience.IsExpired() ||
-            !progress.WaitForFlag(kPauseBetweenOpenings, [this] { return m_closing; }) || m_closing)
+        if (opened)
+            return opened;
+        progress.SetText(kLoadingText + ("\r\n\r\n" + opened.Reason()));
+        if (patience.IsExpired() || !progress.WaitForFlag(kPauseBetweenOpenings, [this] { return m_closing; }) ||
+            m_closing)
             return opened;
     }
 }

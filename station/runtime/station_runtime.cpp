@@ -229,7 +229,9 @@ void StationRuntime::Stop()
 
 void StationRuntime::RestartClient()
 {
-    if (m_switching || !State().m_bWorking)
+    // A reload may have begun since the call, and runs the event loop; it could not end under a restart. The network
+    // calls again.
+    if (m_switching || !State().m_bWorking || !m_parts->network.NeedsRestart())
         return;
     const s_OperatorRecord onShift = State().m_curOperator;
     StopWork();
@@ -239,8 +241,8 @@ void StationRuntime::RestartClient()
 
 bool StationRuntime::ConfirmExit()
 {
-    // The work has stopped already: a "No" would leave a station that takes no alarms.
-    if (IsRestartPending())
+    // The work has stopped already, or never began: a "No" would leave a station that takes no alarms.
+    if (IsRestartPending() || (!State().m_bWorking && !m_switching))
         return true;
     const MessageHold hold(State());
     return Ui().Ask({"Вы действительно хотите выйти из программы?", "Закрытие программы"}) == Answer::Yes;

@@ -52,9 +52,11 @@ Indicators Supervisor::CurrentIndicators() const
 {
     using enum IndicatorState;
     const StationState& state = m_station.state;
-    const IndicatorsForClients states = state.IsServer()   ? OwnStates()
-                                        : state.IsClient() ? m_station.data.m_IndicForCli
-                                                           : IndicatorsForClients{};
+    // What the server has published last says nothing once it is out of reach.
+    const bool followsServer = state.IsClient() && m_station.processor.Outputs().workstations->ReachesServer();
+    const IndicatorsForClients states = state.IsServer() ? OwnStates()
+                                        : followsServer  ? m_station.data.m_IndicForCli
+                                                         : IndicatorsForClients{};
     Indicators indicators{.modem = Published(states.modemOn, {Fault, Working, Busy}),
                           .fireMonitoring = FireMonitoringState(),
                           .messageRate = static_cast<int>(m_links.panel.Statistics().messages.Rate()),

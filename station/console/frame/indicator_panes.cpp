@@ -108,7 +108,7 @@ void IndicatorPanes::PaintIndicators(const Indicators& indicators)
     ShowState(*m_cabinet, indicators.cabinet, "личный кабинет");
     ShowState(*m_server, WorkingIf(indicators.serverPort.has_value()),
               program + " сервер: " + indicators.serverPort.value_or(""));
-    ShowState(*m_client, WorkingIf(indicators.clientRuns), program + " клиент");
+    ShowState(*m_client, indicators.client, program + " клиент");
     ShowState(*m_modem, indicators.modem, "МОДЕМ");
     ShowState(*m_fireMonitoring, indicators.fireMonitoring, "Безоп.город");
 }

@@ -20,9 +20,9 @@ struct Indicators {
     IndicatorState modem = IndicatorState::NotSet;
     IndicatorState fireMonitoring = IndicatorState::NotSet;
 
-    std::optional<QString> serverPort = {}; ///< While the station server runs.
-    bool clientRuns = false;
-    std::chrono::milliseconds clockDifference{0}; ///< Of a running client, from its server.
+    std::optional<QString> serverPort = {};         ///< While the station server runs.
+    IndicatorState client = IndicatorState::NotSet; ///< A fault while a client has no server.
+    std::chrono::milliseconds clockDifference{0};   ///< Of a client, from its server.
 
     int messageRate = 0;    ///< Of the control panel, per second.
     int journalRows = 0;    ///< In memory.

@@ -89,7 +89,7 @@ TEST_F(StationNetworkTest, AnAlarmReachesEveryClientAndOneOfThemAcknowledgesIt)
     EXPECT_EQ(client.runtime.Title(), "Zorvan3+ - Watcher - Клиент");
     EXPECT_EQ(server.runtime.Network().ConnectionRows(ConnectionChoice::Authorised).size(), 2U);
     EXPECT_EQ(server.runtime.Supervision().CurrentIndicators().serverPort, server.state.m_settings.m_netServerPort);
-    EXPECT_TRUE(client.runtime.Supervision().CurrentIndicators().clientRuns);
+    EXPECT_EQ(client.runtime.Supervision().CurrentIndicators().client, IndicatorState::Working);
 
     server.Alarm(kObject);
     for (RunningStation* station : {&client, &other}) {
@@ -103,6 +103,7 @@ TEST_F(StationNetworkTest, AnAlarmReachesEveryClientAndOneOfThemAcknowledgesIt)
     EXPECT_TRUE(WaitFor([&] { return !ShowsAlarm(server) && !ShowsAlarm(other); }));
 
     client.runtime.StopWork();
+    EXPECT_EQ(client.runtime.Supervision().CurrentIndicators().client, IndicatorState::Fault);
     EXPECT_TRUE(WaitFor([&] { return server.CountLogged(kSysWorkstationStopped) == 1; }));
     EXPECT_EQ(server.db.QueryInt("select DATAWORD from MESS_LOG where MESS_TYPE = 510"), 2);
     EXPECT_EQ(server.CountLogged(kSysWorkstationStarted), 3);
@@ -135,6 +136,47 @@ TEST_F(StationNetworkTest, AClientComesBackWithoutADialogAfterTheServerRestarts)
     EXPECT_EQ(client.ui.NoticeTexts(), QStringList());
     server.Alarm(kObject);
     EXPECT_TRUE(WaitFor([&] { return ShowsAlarm(client); }));
+}
+
+TEST_F(StationNetworkTest, AClientsRestartWaitsUntilAReloadHasEnded)
+{
+    StartServer();
+    StartClient(client);
+    server.runtime.Network().Server().Stop();
+    ASSERT_TRUE(WaitFor([&] { return client.runtime.Network().NeedsRestart(); }));
+
+    QObject watcher;
+    QObject::connect(&client.runtime, &StationRuntime::WorkStopping, &watcher, [&] {
+        if (!client.data.m_bReloadRunning)
+            return;
+        ADD_FAILURE() << "The restart waits for the reload, and the reload for the restart";
+        client.runtime.Close();
+    });
+    bool restarted = false;
+    QObject::connect(&client.runtime, &StationRuntime::WorkStarted, &watcher, [&] { restarted = true; });
+    client.data.m_db_changes_list[WatchedTable::Objects].changed = true;
+    emit client.runtime.Network().ServerLost();
+    EXPECT_TRUE(client.runtime.Refresh().ReloadNow());
+    EXPECT_FALSE(restarted);
+    clock.Advance(3s);
+    EXPECT_TRUE(WaitFor([&] { return restarted; }));
+}
+
+TEST_F(StationNetworkTest, AClientThatCannotOpenTheServersDatabaseAgainShowsWhy)
+{
+    StartServer();
+    StartClient(client);
+    client.state.m_settings.m_databasePassword = "old";
+    bool shown = false;
+    QTimer look;
+    look.callOnTimeout(&look, [&] {
+        shown = shown || client.ui.progresses.back().captions.join(' ').contains("name and password");
+        if (shown)
+            client.runtime.Close();
+    });
+    look.start(50ms);
+    server.runtime.Network().Server().Stop();
+    EXPECT_TRUE(WaitFor([&] { return shown; }));
 }
 
 TEST_F(StationNetworkTest, AClientFollowsTheServersLampsJournalAndClock)
@@ -321,6 +363,7 @@ TEST_F(StationNetworkTest, ARefusedClientShowsTheReasonAndMayBecomeTheServer)
     EXPECT_EQ(client.ui.questions[0].text, "Повторить попытку подключения?");
     EXPECT_FALSE(client.state.m_bWorking);
     EXPECT_EQ(client.console.exitRequests, 1);
+    EXPECT_TRUE(client.runtime.ConfirmExit()) << "a question could leave a client that never calls its server";
 
     client.runtime.Close();
     EXPECT_TRUE(RunningStation().state.IsServer());

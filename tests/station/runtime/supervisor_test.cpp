@@ -8,6 +8,7 @@
 #include "station/runtime/supervisor.h"
 #include "tests/station/runtime/runtime_test.h"
 #include "tests/support/devices/fake_modem.h"
+#include "tests/support/events/recorded_outputs.h"
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -176,6 +177,9 @@ TEST_F(Supervision, SilentObjectsMissedSchedulesAndTheEndOfIgnoringAreJournaled)
 
 TEST_F(Supervision, AClientShowsTheServersStates)
 {
+    RecordedOutputs server;
+    server.reachesServer = true;
+    WorkstationCopies* const own = std::exchange(processor.Outputs().workstations, &server);
     data.m_IndicForCli = {.ipReceiverOn = 1, .privCabinetOn = 0, .modemOn = 3};
     settings.SetWorkStation(2);
     Pass(1s);
@@ -183,6 +187,7 @@ TEST_F(Supervision, AClientShowsTheServersStates)
     EXPECT_EQ(Shown().cabinet, IndicatorState::NotSet);
     EXPECT_EQ(Shown().modem, IndicatorState::Busy);
 
-    settings.SetWorkStation(0);
-    EXPECT_EQ(Shown().receiver, IndicatorState::NotSet);
+    server.reachesServer = false;
+    EXPECT_EQ(Shown().receiver, IndicatorState::NotSet) << "what the server said last may be long past";
+    processor.Outputs().workstations = own;
 }

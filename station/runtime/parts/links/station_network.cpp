@@ -76,7 +76,10 @@ StationNetwork::StationNetwork(const StationContext& station, MessageIntake& int
     station.hub.Every(1s, [this] { m_serverFiles.RunObjectCommands(); });
     station.hub.Every(1s, [this] { StandInForClients(); });
     station.hub.Every(1s, [this] { FollowServer(); });
-    station.hub.Every(3s, [this] { WatchServer(); });
+    station.hub.Every(3s, [this] {
+        if (NeedsRestart())
+            emit ServerLost();
+    });
     station.hub.Every(1s, [this] { WatchClock(); });
 }
 
@@ -89,7 +92,8 @@ void StationNetwork::FillIndicators(Indicators& indicators) const
 {
     if (m_server.IsRunning())
         indicators.serverPort = m_station.state.m_settings.m_netServerPort;
-    indicators.clientRuns = m_client.IsRunning();
+    if (m_station.state.IsClient())
+        indicators.client = ReachesServer() ? IndicatorState::Working : IndicatorState::Fault;
     indicators.clockDifference = m_client.ClockDifference();
 }
 
@@ -205,6 +209,7 @@ void StationNetwork::ServeClients()
     for (const auto& [workstation, command] : m_server.PanelCommands().Take(kPanelCommandsPerTick)) {
         m_feedback.CZorvanNView_SendPKPfeedback(command, [this, workstation = workstation] {
             m_server.Refuse(workstation, e_netcmd_obx_command, Refusal::NoWayToPanel);
+        });
     }
 }
 
@@ -265,7 +270,7 @@ void StationNetwork::FollowServer()
         m_station.journal.Reload();
 }
 
-void StationNetwork::WatchServer()
+bool StationNetwork::NeedsRestart() const
 {
     const StationState& state = m_station.state;
     const bool lost = m_client.IsRunning() && (!m_client.IsAuthorised() || state.m_db.IsLost());
@@ -273,8 +278,7 @@ void StationNetwork::WatchServer()
     // within seconds, but could not end under a restart that waits for the server.
     const bool busy =
         m_station.data.m_bReloadRunning || m_station.console.IsConfiguratorEditing() || m_clientFiles.IsDownloading();
-    if (lost && !busy && !state.m_bSoftRestart)
-        emit ServerLost();
+    return lost && !busy && !state.m_bSoftRestart;
 }
 
 void StationNetwork::WatchClock()

@@ -48,8 +48,11 @@ public:
     void StopInput() override;
     void EndWork() override { m_client.Stop(); }
 
-signals:
     /// A client has lost the server or its database, and can now be stopped and started again.
+    bool NeedsRestart() const;
+
+signals:
+    /// Comes every three seconds while `NeedsRestart`.
     void ServerLost();
 
 private:
@@ -66,7 +69,6 @@ private:
     void ServeClients();
     void StandInForClients();
     void FollowServer();
-    void WatchServer();
     void WatchClock();
 
     FeedbackRoutes& m_feedback;
