@@ -9,6 +9,7 @@
 #include "station/database/station_state.h"
 
 #include <QFileInfo>
+#include <QNetworkProxy>
 #include <QRegularExpression>
 #include <QStandardPaths>
 #include <QTcpServer>
@@ -65,7 +66,9 @@ Status CreateSecurityDatabase(const QString& path, const DatabaseAccount& accoun
 Status PrepareServer(quint16 port, const DatabaseAccount& account)
 {
     // A server that finds its port taken just keeps waiting for it.
-    if (!QTcpServer().listen(QHostAddress::Any, port))
+    QTcpServer probe;
+    probe.setProxy(QNetworkProxy::NoProxy);
+    if (!probe.listen(QHostAddress::Any, port))
         return Failure{
             QString("Порт %1 занят другой программой. Остановите её или задайте другой порт базы данных.").arg(port)};
 

@@ -2,6 +2,7 @@
 
 #include "platform/sockets.h"
 
+#include <QNetworkProxy>
 #include <QTcpSocket>
 
 namespace {
@@ -20,6 +21,7 @@ CPortz_port::CPortz_port(QObject* parent) : QObject(parent)
         TellIfReached();
         emit Lost();
     });
+    m_listener.setProxy(QNetworkProxy::NoProxy);
     connect(&m_listener, &QTcpServer::newConnection, this, [this] {
         while (QTcpSocket* socket = m_listener.nextPendingConnection())
             Accept(socket);

@@ -142,8 +142,10 @@ TEST_F(PanelPort, TcpServesOnePanelAtATimeAndAcrossReconnects)
     RunEventsFor(50ms);
     EXPECT_FALSE(shared.openResult);
     const quint16 number = FreePort();
+    qputenv("all_proxy", "socks5://127.0.0.1:9");
     shared.Configure({e_comport_com_, "интернет" + QString::number(number)});
     AwaitOpen();
+    qunsetenv("all_proxy");
     EXPECT_FALSE(shared.reachesPanel);
 
     QByteArray answers;
