@@ -1,5 +1,6 @@
 #include "station/notify/notifier.h"
 
+#include "station/core/operator_interface.h"
 #include "station/database/station_state.h"
 #include "station/devices/modems/sms_queues.h"
 #include "station/notify/sendways/send_log.h"
@@ -13,8 +14,11 @@ constexpr int kMaxTextLength = 1000;
 constexpr auto kStatusQuestionPeriod = 5s;
 // A backlog is worked off in slices, so that the console never freezes.
 constexpr auto kSliceBudget = 1s;
-// Enough for full queues. A row that is left out at the stop would read "sent" for good.
+// Enough for full queues. A row that is left out at the stop would read "waiting" although the message has gone.
 constexpr auto kStopBudget = 1min;
+/// The operator hears of a sender that sends nothing for this long.
+constexpr auto kLongestWait = 5min;
+constexpr auto kNoticePeriod = 10min;
 
 QString QueuedLogLine()
 {
@@ -44,8 +48,9 @@ void WorkOffSlice(std::chrono::milliseconds budget, Take take, Store store)
 
 } // namespace
 
-Notifier::Notifier(StationState& state, const s_SendWaysSetts& ways)
-    : m_state(state), m_ways(ways), m_statusQuestions(s_TickTimer::Expired(kStatusQuestionPeriod))
+Notifier::Notifier(StationState& state, const s_SendWaysSetts& ways, OperatorInterface& ui)
+    : m_state(state), m_ways(ways), m_operator(ui), m_statusQuestions(s_TickTimer::Expired(kStatusQuestionPeriod)),
+      m_notices(s_TickTimer::Expired(kNoticePeriod))
 {
 }
 
@@ -55,31 +60,36 @@ void Notifier::AttachModem(ModemSmsQueues& queues, s_TimedLogLines& log)
     m_modemLog = &log;
 }
 
+void Notifier::Start()
+{
+    if (KeepsSendLog())
+        WriteSendLog([this] { m_hasLosses |= GiveUpWaitingRows(m_state.m_db) > 0; });
+}
+
 bool Notifier::Send(const s_SendQueueItem& item)
 {
     if (!KeepsSendLog())
         return false;
     const auto way = m_a_SendWays_ResolveWayForAddress(m_ways, item.wayGuid, item.recipient, WayUnderTest());
-    const auto status = way ? InitialStatus(*way) : std::nullopt;
-    if (!status)
+    const auto channel = way ? ChannelOf(*way) : std::nullopt;
+    if (!channel)
         return false;
 
     s_SendQueueItem content = item;
     content.text = item.text.right(kMaxTextLength);
-    s_SendingMessageContentAndStatus record;
-    if (!WriteSendLog([&] { record = m_a_SmsHttpServ_InsertQueueRow(m_state.m_db, *way, content, *status); }))
-        return false;
+    s_SendingMessageContentAndStatus record{.address = content.recipient, .text = content.text, .wayGuid = way->m_GUID};
+    // A database that takes no rows must not hold an alarm back.
+    WriteSendLog([&] { record.uid = m_a_SmsHttpServ_InsertQueueRow(m_state.m_db, *way, content); });
 
     PublishWays();
-    const bool queued = HandOver(record);
-    if (!queued)
-        m_results.Push({record.uid, kSendQueueRefused});
-    return queued;
+    HandOver(*channel, record);
+    return true;
 }
 
 void Notifier::SmsHttp_UpdateQueueRows()
 {
     PublishWays();
+    TellOperator();
     // The results wait for the connection to come back.
     if (m_state.m_db.IsLost())
         return;
@@ -92,8 +102,8 @@ void Notifier::Stop()
 {
     m_smsService.StopThread();
     m_mail.Stop();
-    while (m_modemQueues && m_modemQueues->Head())
-        m_modemQueues->FinishHead(false);
+    if (m_modemQueues)
+        m_modemQueues->Waiting().Clear();
     StoreResults(kStopBudget);
 }
 
@@ -110,40 +120,36 @@ void Notifier::PublishWays()
     });
 }
 
-/// The status also names the sender. Nothing for a way that cannot send.
-std::optional<SendStatus> Notifier::InitialStatus(const s_SendWay& way) const
+/// Nothing for a way that cannot send.
+std::optional<Notifier::Channel> Notifier::ChannelOf(const s_SendWay& way) const
 {
     if (way.m_sendtype == SendType::Mail)
-        return kSendHandedToMail;
+        return Channel::Mail;
     if (way.m_sendtype != SendType::Sms)
         return std::nullopt;
-    if (way.m_sms_setts.m_provider == kSmsProviderModem)
-        return kSendHandedToModem;
+    if (way.m_sms_setts.m_provider == kSmsProviderModem && m_modemQueues)
+        return Channel::Modem;
     if (IsHttpSmsProvider(way.m_sms_setts.m_provider) && m_state.m_edition == Edition::Plus)
-        return kSendAwaitsService;
+        return Channel::SmsService;
     return std::nullopt;
 }
 
-bool Notifier::HandOver(const s_SendingMessageContentAndStatus& record)
+void Notifier::HandOver(Channel channel, const s_SendingMessageContentAndStatus& record)
 {
-    if (record.status == kSendHandedToModem)
-        return m_a_SmsByModem_Push(record);
-    if (record.status == kSendAwaitsService)
-        return m_smsService.Push(record);
-    m_smtpLog.AppendText(QueuedLogLine());
-    m_mail.Push(record);
-    return true;
-}
-
-bool Notifier::m_a_SmsByModem_Push(const s_SendingMessageContentAndStatus& record)
-{
-    if (!m_modemQueues)
-        return false;
-    m_modemLog->Push(QueuedLogLine());
-    if (m_modemQueues->WaitingCount() >= ModemSmsQueues::kMaxWaiting)
-        return false;
-    m_modemQueues->Push({record.address, record.text, s_sms_send_ids{record.uid, record.status, record.idInService}});
-    return true;
+    switch (channel) {
+    case Channel::Modem:
+        m_modemLog->Push(QueuedLogLine());
+        m_modemQueues->Push(
+            {record.address, record.text, s_sms_send_ids{record.uid, kSendWaiting, record.idInService}});
+        break;
+    case Channel::SmsService:
+        m_smsService.Push(record);
+        break;
+    case Channel::Mail:
+        m_smtpLog.AppendText(QueuedLogLine());
+        m_mail.Push(record);
+        break;
+    }
 }
 
 /// Where no log is kept, the results are taken all the same and dropped.
@@ -152,12 +158,14 @@ void Notifier::StoreResults(std::chrono::milliseconds budget)
     WorkOffSlice(
         budget, [this] { return m_results.TakeOldest(); },
         [this](const s_smshttp_result& result) {
+            m_hasLosses |= result.status == kSendNotDelivered && result.idInService == kNoIdInService;
             if (KeepsSendLog())
                 StoreSendResult(m_state.m_db, result);
         });
     WorkOffSlice(
         budget, [this] { return m_modemQueues ? m_modemQueues->TakeResult() : std::nullopt; },
         [this](const s_sms_send_result& answer) {
+            m_hasLosses |= answer.answer != "OK";
             if (KeepsSendLog())
                 StoreModemAnswer(m_state.m_db, answer);
         });
@@ -169,8 +177,24 @@ void Notifier::AskDeliveryStatuses()
     WriteSendLog([&] {
         ForEachDueStatusQuestion(m_state.m_db, [&](const s_SendingMessageContentAndStatus& question) {
             // A question that finds the queue full is asked again at the next step of the ladder.
-            m_smsService.Push(question);
+            m_smsService.Ask(question);
             return !slice.IsExpired();
         });
     });
+}
+
+/// Rarely, and always in the same words: an outage fails hundreds, and one box is enough for them.
+void Notifier::TellOperator()
+{
+    const auto longestWait = std::max({m_mail.LongestWait(), m_smsService.LongestWait(),
+                                       m_modemQueues ? m_modemQueues->Waiting().LongestWait() : 0ms});
+    const bool isStuck = longestWait > kLongestWait;
+    if ((!m_hasLosses && !isStuck) || !m_notices.RestartIfExpired())
+        return;
+    if (std::exchange(m_hasLosses, false))
+        m_operator.Notify({"Некоторые СМС или письма не отправлены.\n"
+                           "Какие именно, показывает отчёт по отправленным СМС."});
+    else
+        m_operator.Notify({"СМС или письма не уходят. Станция повторяет попытки в течение часа.\n"
+                           "Проверьте модем, связь и настройки способов отправки."});
 }

@@ -7,17 +7,21 @@
 #include "station/notify/mail/mail_queue.h"
 
 class ModemSmsQueues;
+class OperatorInterface;
 class StationState;
 
 /// Sends notifications by mail, by modem and through SMS services, and keeps each one's row in SMSHTTPSERV truthful.
-/// Only the server sends. For the GUI thread; it never waits for a peer.
+/// Tells the operator when some cannot be sent. Only the server sends. For the GUI thread; it never waits for a peer.
 class Notifier : public NotificationSender {
 public:
     /// `ways` is the live list of the reference data.
-    Notifier(StationState& state, const s_SendWaysSetts& ways);
+    Notifier(StationState& state, const s_SendWaysSetts& ways, OperatorInterface& ui);
 
-    /// The modem's queues and its log. Until then an SMS for the modem is recorded as refused.
+    /// The modem's queues and its log. Until then no SMS goes by modem.
     void AttachModem(ModemSmsQueues& queues, s_TimedLogLines& log);
+
+    /// Before the work begins: what the last run has not sent is lost.
+    void Start();
 
     /// True when the notification was queued for its sender.
     bool Send(const s_SendQueueItem& item);
@@ -27,8 +31,8 @@ public:
     /// the SMS services about deliveries.
     void SmsHttp_UpdateQueueRows();
 
-    /// At exit, after the modem has stopped and before the database closes: ends the senders at once and records the
-    /// mails and modem SMS that never left as not delivered.
+    /// After the modem has stopped and before the database closes: ends the senders at once. What has not left stays
+    /// recorded as waiting, for the next `Start` to tell of.
     void Stop();
 
     /// While set, this way hides the stored one of its GUID. An empty way ends the test.
@@ -39,19 +43,24 @@ public:
     s_SafeWindowText& SmtpLog() { return m_smtpLog; }
 
 private:
+    enum class Channel { Modem, SmsService, Mail };
+
     bool KeepsSendLog() const;
     void PublishWays();
-    std::optional<SendStatus> InitialStatus(const s_SendWay& way) const;
-    bool HandOver(const s_SendingMessageContentAndStatus& record);
-    bool m_a_SmsByModem_Push(const s_SendingMessageContentAndStatus& record);
+    std::optional<Channel> ChannelOf(const s_SendWay& way) const;
+    void HandOver(Channel channel, const s_SendingMessageContentAndStatus& record);
     void StoreResults(std::chrono::milliseconds budget);
     void AskDeliveryStatuses();
+    void TellOperator();
 
     StationState& m_state;
     const s_SendWaysSetts& m_ways;
+    OperatorInterface& m_operator;
     ModemSmsQueues* m_modemQueues = nullptr;
     s_TimedLogLines* m_modemLog = nullptr;
     s_TickTimer m_statusQuestions;
+    s_TickTimer m_notices;
+    bool m_hasLosses = false; ///< Of which the operator does not know yet.
 
     SharedSendWays m_shared;
     SendResultQueue m_results;

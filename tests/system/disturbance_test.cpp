@@ -195,7 +195,7 @@ TEST_F(Disturbance, AMailServerThatSaysNothingHoldsUpNeitherTheJournalNorTheStop
     FinishAndExpectNoLoss();
     const std::vector<int> statuses = Column("select STATUS from SMSHTTPSERV");
     EXPECT_EQ(std::ssize(statuses), m_alarms.Acknowledged());
-    EXPECT_THAT(statuses, testing::Each(testing::AnyOf(kSendNotDelivered, kSendQueueRefused)));
+    EXPECT_THAT(statuses, testing::Each(testing::AnyOf(kSendWaiting, kSendNotDelivered)));
 }
 
 TEST_F(Disturbance, AlarmsWaitForADatabaseThatIsShutDownAndThenReadOnly)

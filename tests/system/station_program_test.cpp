@@ -247,8 +247,8 @@ TEST_F(StationProgram, AFireReachesTheMonitoringServiceAndSilentServersDoNotHold
     stopping.start();
     EXPECT_EQ(m_station->Stop(), 0);
     EXPECT_LT(stopping.elapsed(), 10000) << "a request would be given up after thirty seconds";
-    EXPECT_THAT(Column("select STATUS from SMSHTTPSERV order by UID"),
-                ElementsAre(kSendNotDelivered, kSendAwaitsService, kSendNotDelivered, kSendAwaitsService));
+    EXPECT_THAT(Column("select STATUS from SMSHTTPSERV"),
+                ElementsAre(kSendWaiting, kSendWaiting, kSendWaiting, kSendWaiting));
 }
 
 TEST_F(StationProgram, AnAlarmReachesTheOwnersMailServer)

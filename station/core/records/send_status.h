@@ -6,9 +6,8 @@
 enum SendStatus : int {
     kSendHandedToModem = -6,
     kSendHandedToMail = -5,
-    kSendGivenUp = -4,       ///< The service never reported a final status.
-    kSendAwaitsService = -3, ///< The service has not accepted the SMS.
-    kSendQueueRefused = -2,
+    kSendGivenUp = -4, ///< The service never reported a final status.
+    kSendWaiting = -3, ///< Neither the modem, nor the mail server, nor the SMS service has accepted it yet.
     kSendAccepted = 1,
     kSendDelivered = 2,
     kSendNotDelivered = 3,
@@ -22,6 +21,8 @@ inline QString m_a_SmsHttp_StatusText(int status)
     case kSendHandedToMail:
     case kSendAccepted:
         return "Отправлено";
+    case kSendWaiting:
+        return "Ожидает отправки";
     case kSendDelivered:
         return "Доставлено абоненту";
     case kSendNotDelivered:

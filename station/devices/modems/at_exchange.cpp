@@ -72,7 +72,7 @@ public:
         m_link.fromModem.Clear();
         m_link.toModem.Push(QByteArray(m_command.text).replace('\0', "") + (m_command.sendAsIs ? "" : "\r"));
         const Outcome outcome = AwaitAnswer();
-        return {outcome, m_groups};
+        return {outcome, m_groups, m_errorLine};
     }
 
 private:
@@ -102,7 +102,8 @@ private:
     std::optional<Outcome> Offer(const QByteArray& line)
     {
         if (IsErrorLine(line)) {
-            m_link.SetError(FromCp1251(line.left(kMaxErrorLength)));
+            m_errorLine = line.left(kMaxErrorLength);
+            m_link.SetError(FromCp1251(m_errorLine));
             return Outcome::ErrorLine;
         }
         if (m_command.endsOnError && line.trimmed() == "ERROR")
@@ -135,6 +136,7 @@ private:
     const s_modem_command& m_command;
     LineCutter m_cutter;
     std::vector<QByteArrayList> m_groups;
+    QByteArray m_errorLine;
 };
 
 } // namespace

@@ -30,6 +30,7 @@ struct ModemAnswer {
 
     Outcome outcome = Outcome::Complete;
     std::vector<QByteArrayList> groups; ///< The capture groups of each pattern that has matched.
+    QByteArray errorLine = {};
 
     explicit operator bool() const { return outcome == Outcome::Complete; }
     /// Empty when there is no such capture.

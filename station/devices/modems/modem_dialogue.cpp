@@ -53,6 +53,17 @@ bool IsPhoneNumber(const QString& text)
     return form.match(text).hasMatch();
 }
 
+bool IsRefusal(const ModemAnswer& answer)
+{
+    return answer.outcome == ModemAnswer::Outcome::Refused || answer.outcome == ModemAnswer::Outcome::ErrorLine;
+}
+
+/// The number, or the text that a modem with verbose errors gives instead.
+bool IsNetworkTimeout(const QByteArray& errorLine)
+{
+    return errorLine.contains(" 332") || errorLine.toLower().contains("timeout");
+}
+
 quint8 SignalNumber(const QByteArray& digits)
 {
     bool valid = false;
@@ -101,15 +112,21 @@ QString ModemDialogue::IdentifyIdleModem()
 
 QByteArray ModemDialogue::QueryState()
 {
-    const s_modem_command query{"AT+CPAS\r", {R"(\+CPAS: (\d+))", kOk}, Scaled(kQueryTimeout)};
-    if (const auto answer = Exchange(query))
+    const s_modem_command query{.text = "AT+CPAS\r",
+                                .patterns = {R"(\+CPAS: (\d+))", kOk},
+                                .timeout = Scaled(kQueryTimeout),
+                                .endsOnError = true};
+    const auto answer = Exchange(query);
+    if (answer)
         return answer.Group(0);
+    if (IsRefusal(answer))
+        return kStateReady;
 
     // A modem that was left waiting for a PDU hears nothing until that input is ended.
     EchoOff();
     if (Exchange({.text = kCtrlZ, .patterns = {"(ERROR)"}, .timeout = Scaled(kQueryTimeout), .sendAsIs = true})) {
-        if (const auto answer = Exchange(query))
-            return answer.Group(0);
+        if (const auto second = Exchange(query))
+            return second.Group(0);
     }
     m_link.Log("modem not responding; wait ");
     Pause(kSilentModemPause);
@@ -142,14 +159,15 @@ bool ModemDialogue::BecomeReady()
     return QueryState() == kStateReady;
 }
 
-bool ModemDialogue::LogRegistration()
+/// For the log only: an SMS goes out whatever the modem says of the network.
+void ModemDialogue::LogRegistration()
 {
-    const auto answer = Exchange({"AT+CREG?\r", {R"(\+CREG: (\d+),(\d+))", kOk}, Scaled(kSetupTimeout)});
-    if (!answer)
-        return false;
-    const uint status = answer.Group(0, 1).toUInt();
+    const auto answer = Exchange({.text = "AT+CREG?\r",
+                                  .patterns = {R"(\+CREG: (\d+),(\d+))", kOk},
+                                  .timeout = Scaled(kSetupTimeout),
+                                  .endsOnError = true});
+    const uint status = answer ? answer.Group(0, 1).toUInt() : kRegistrationTexts.size();
     m_link.Log(status < kRegistrationTexts.size() ? kRegistrationTexts[status] : "registration status n/a");
-    return true;
 }
 
 bool ModemDialogue::EnterPduMode()
@@ -161,10 +179,13 @@ bool ModemDialogue::EnterPduMode()
     return bool(answer);
 }
 
-SmsOutcome ModemDialogue::SendSms(const SmsPdu& pdu)
+SendOutcome ModemDialogue::SendSms(const SmsPdu& pdu)
 {
-    if (!BecomeReady() || !LogRegistration() || !EnterPduMode())
-        return SmsOutcome::NotReady;
+    if (!BecomeReady())
+        return SendOutcome::NotReady;
+    LogRegistration();
+    if (!EnterPduMode())
+        return SendOutcome::NotReady;
 
     const auto invitation = Exchange({.text = "AT+CMGS=" + QByteArray::number(pdu.length) + '\r',
                                       .patterns = {"^(> )"},
@@ -173,7 +194,7 @@ SmsOutcome ModemDialogue::SendSms(const SmsPdu& pdu)
                                       .endsOnError = true});
     if (!invitation) {
         m_link.Log("no invite symbol");
-        return invitation.outcome == ModemAnswer::Outcome::Interrupted ? SmsOutcome::NotReady : SmsOutcome::Refused;
+        return invitation.outcome == ModemAnswer::Outcome::Interrupted ? SendOutcome::NotReady : SendOutcome::Refused;
     }
 
     const auto answer = Exchange({.text = pdu.hex + kCtrlZ,
@@ -185,12 +206,11 @@ SmsOutcome ModemDialogue::SendSms(const SmsPdu& pdu)
     m_link.Log(answer ? "--- sms sent! ---" : "cant send CMGS pack");
     if (answer) {
         m_link.errorFlag = false;
-        return SmsOutcome::Sent;
+        return SendOutcome::Sent;
     }
-    if (answer.outcome != ModemAnswer::Outcome::Refused)
-        return SmsOutcome::Failed;
-    m_link.SetError("ERROR");
-    return SmsOutcome::Refused;
+    if (answer.outcome == ModemAnswer::Outcome::Refused)
+        m_link.SetError("ERROR");
+    return IsRefusal(answer) && !IsNetworkTimeout(answer.errorLine) ? SendOutcome::Refused : SendOutcome::Doubtful;
 }
 
 std::optional<QString> ModemDialogue::AskUssd(const ModemRequest& request)

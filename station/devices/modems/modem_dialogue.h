@@ -1,18 +1,12 @@
 #pragma once
 
+#include "station/core/outbox.h"
 #include "station/devices/modems/at_exchange.h"
 #include "station/devices/modems/modem_link_state.h"
 
 #include <optional>
 
 struct SmsPdu;
-
-enum class SmsOutcome {
-    Sent,
-    NotReady, ///< Nothing of the SMS has reached the modem, and it is not to blame.
-    Refused,  ///< The modem did not take this SMS; another attempt cannot send it twice.
-    Failed,   ///< The network refused it, or it may have gone out unconfirmed.
-};
 
 enum class CallOutcome { Dialled, BadNumber, Failed };
 
@@ -34,7 +28,7 @@ public:
     /// The IMEI, provided that a modem answers and is neither ringing nor in a call.
     QString IdentifyIdleModem();
 
-    SmsOutcome SendSms(const SmsPdu& pdu);
+    SendOutcome SendSms(const SmsPdu& pdu);
     /// The operator's answer to a balance code such as "*100#".
     std::optional<QString> AskUssd(const ModemRequest& request);
     /// Dials the number and hangs up again.
@@ -47,11 +41,11 @@ private:
     std::chrono::milliseconds Scaled(std::chrono::milliseconds timeout) const { return timeout * m_timeoutScale; }
 
     void EchoOff();
-    /// The digit of +CPAS; empty when the modem does not answer.
+    /// The digit of +CPAS; empty when the modem does not answer. One that does not know the question counts as ready.
     QByteArray QueryState();
     bool HangUp();
     bool BecomeReady();
-    bool LogRegistration();
+    void LogRegistration();
     bool EnterPduMode();
     CallOutcome GiveUpCall();
 

@@ -15,9 +15,6 @@ constexpr auto kSignalPeriod = 5s;
 constexpr auto kSignalValidity = 10s;
 constexpr auto kPortSettleTime = 50ms;
 
-/// An SMS that the modem keeps refusing must not hold up the alarms queued behind it.
-constexpr int kMaxRefusals = 3;
-
 } // namespace
 
 CModemTextExchange_Thread::CModemTextExchange_Thread(s_ModemLinkState& link, CModemRawWork_Thread& port,
@@ -25,7 +22,7 @@ CModemTextExchange_Thread::CModemTextExchange_Thread(s_ModemLinkState& link, CMo
     : m_link(link), m_port(port), m_options(std::move(options)), m_dialogue(link, m_quit, m_options.timeoutScale)
 {
     const auto wake = [&link] { link.exchangeWakeup.Wake(); };
-    m_sms.SetOnRequest(wake);
+    m_sms.Waiting().SetOnPush(wake);
     m_ussdCodes.SetOnPush(wake);
     m_calls.SetOnPush(wake);
     m_searches.SetOnPush(wake);
@@ -114,9 +111,7 @@ std::chrono::milliseconds CModemTextExchange_Thread::TimeToNextCycle() const
     auto wait = std::min({m_signalPoll.TimeToExpiry(), m_signalValidity.TimeToExpiry(), untilProbe});
     if (!m_modemLost)
         wait = std::min(wait, m_alive.TimeToExpiry());
-    if (m_sms.WaitingCount() > 0)
-        wait = std::min(wait, m_smsPacing.TimeToExpiry());
-    return wait;
+    return std::min(wait, std::max(m_sms.Waiting().TimeToNextDue(), m_smsPacing.TimeToExpiry()));
 }
 
 bool CModemTextExchange_Thread::PollSignal()
@@ -157,26 +152,20 @@ bool CModemTextExchange_Thread::ServeCall()
 
 bool CModemTextExchange_Thread::ServeSms()
 {
-    const auto request = m_sms.Head();
-    if (!request || m_quit || !m_smsPacing.RestartIfExpired())
+    if (m_quit || !m_smsPacing.IsExpired())
         return false;
-    m_link.Log(FormatText("make sms, try %u", m_refusals + 1));
-    const auto pdu = SmsPduBuildUcs2(request->number, request->text);
+    auto sms = m_sms.Waiting().TakeDue();
+    if (!sms)
+        return false;
+    m_smsPacing.Restart();
+    m_link.Log(FormatText("make sms, try %u", sms->history.Attempts() + 1));
+    const auto pdu = SmsPduBuildUcs2(sms->message.number, sms->message.text);
     if (!pdu)
         m_link.Log("cant make CMGS packet (1)");
 
-    const SmsOutcome outcome = pdu ? m_dialogue.SendSms(*pdu) : SmsOutcome::Failed;
-    const bool staysQueued =
-        outcome == SmsOutcome::NotReady || (outcome == SmsOutcome::Refused && ++m_refusals < kMaxRefusals);
-    if (!staysQueued)
-        FinishSms(outcome == SmsOutcome::Sent);
-    return outcome == SmsOutcome::Sent;
-}
-
-void CModemTextExchange_Thread::FinishSms(bool sent)
-{
-    m_refusals = 0;
-    m_sms.FinishHead(sent);
+    const SendOutcome outcome = pdu ? m_dialogue.SendSms(*pdu) : SendOutcome::Unsendable;
+    m_sms.Settle(std::move(*sms), outcome);
+    return outcome == SendOutcome::Sent;
 }
 
 bool CModemTextExchange_Thread::ProbeBeforeLoss()

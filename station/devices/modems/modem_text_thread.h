@@ -71,7 +71,6 @@ private:
     void WatchForLoss();
     void NoteContact();
     void ResetAlive();
-    void FinishSms(bool sent);
     std::vector<FoundModem> Search();
     QStringList SearchablePorts() const;
 
@@ -98,7 +97,6 @@ private:
     s_TickTimer m_signalValidity;
     bool m_hadPort = false;
     bool m_lossAnnounced = false;
-    int m_refusals = 0; ///< Of the SMS at the head of the queue.
 
     std::thread m_thread;
 };

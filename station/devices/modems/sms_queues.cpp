@@ -1,19 +1,14 @@
 #include "station/devices/modems/sms_queues.h"
 
-void ModemSmsQueues::Push(const s_modem_sms_request& request)
+void ModemSmsQueues::Settle(Outbox<s_modem_sms_request>::Entry sms, SendOutcome outcome)
 {
-    if (!m_requests.Push(request, WhenFull::Refuse))
-        PostResult(request, false);
+    if (outcome == SendOutcome::Sent)
+        PostResult(sms.message, "OK");
+    m_waiting.Settle(std::move(sms), outcome);
 }
 
-void ModemSmsQueues::FinishHead(bool sent)
-{
-    if (const auto request = m_requests.TakeOldest())
-        PostResult(*request, sent);
-}
-
-void ModemSmsQueues::PostResult(const s_modem_sms_request& request, bool sent)
+void ModemSmsQueues::PostResult(const s_modem_sms_request& request, const char* answer)
 {
     if (request.sendRecord)
-        m_results.Push({*request.sendRecord, sent ? "OK" : "ERROR"}, WhenFull::Refuse);
+        m_results.Push({*request.sendRecord, answer}, WhenFull::Refuse);
 }

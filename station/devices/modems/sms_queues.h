@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/threads/locked_queue.h"
+#include "station/core/outbox.h"
 
 #include <QString>
 
@@ -23,25 +23,24 @@ struct s_sms_send_result : s_sms_send_ids {
     QString answer; ///< "OK" or "ERROR".
 };
 
-/// The SMS that wait for the modem and their outcomes. Every request with a send record gets exactly one result.
+/// The SMS that wait for the modem and their outcomes. Every request with a send record gets exactly one result, unless
+/// it still waits when the program ends.
 class ModemSmsQueues {
 public:
     static constexpr std::size_t kMaxWaiting = 1000;
 
-    /// Any thread. A request that finds the queue full gets its "ERROR" at once.
-    void Push(const s_modem_sms_request& request);
+    /// Any thread.
+    void Push(const s_modem_sms_request& request) { m_waiting.Push(request); }
     std::optional<s_sms_send_result> TakeResult() { return m_results.TakeOldest(); }
-    std::size_t WaitingCount() const { return m_requests.Size(); }
 
     // The sender's side.
-    void SetOnRequest(std::function<void()> wake) { m_requests.SetOnPush(std::move(wake)); }
-    /// The oldest request; it stays queued until `FinishHead`.
-    std::optional<s_modem_sms_request> Head() { return m_requests.Peek(); }
-    void FinishHead(bool sent);
+    Outbox<s_modem_sms_request>& Waiting() { return m_waiting; }
+    const Outbox<s_modem_sms_request>& Waiting() const { return m_waiting; }
+    void Settle(Outbox<s_modem_sms_request>::Entry sms, SendOutcome outcome);
 
 private:
-    void PostResult(const s_modem_sms_request& request, bool sent);
+    void PostResult(const s_modem_sms_request& request, const char* answer);
 
-    s_LockedQueue<s_modem_sms_request> m_requests{kMaxWaiting};
     s_LockedQueue<s_sms_send_result> m_results{kMaxWaiting};
+    Outbox<s_modem_sms_request> m_waiting{kMaxWaiting, 15s, [this](const auto& sms) { PostResult(sms, "ERROR"); }};
 };

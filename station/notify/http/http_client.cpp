@@ -63,6 +63,9 @@ HttpReply Exchange(CURL* request, const std::stop_token& stop)
     PerformUntilStop(request, stop);
     long status = 0;
     curl_easy_getinfo(request, CURLINFO_RESPONSE_CODE, &status);
+    long bytesSent = 0;
+    curl_easy_getinfo(request, CURLINFO_REQUEST_SIZE, &bytesSent);
+    reply.requestSent = bytesSent > 0;
     // A "100 Continue" with nothing after it is no reply.
     reply.status = status >= kFirstFinalStatus ? int(status) : 0;
     return reply;

@@ -8,7 +8,8 @@
 constexpr int kHttpOk = 200;
 
 struct HttpReply {
-    int status = 0; ///< 0 when no reply came.
+    int status = 0;           ///< 0 when no reply came.
+    bool requestSent = false; ///< At least a part of the request has left.
     QByteArray body;
 };
 

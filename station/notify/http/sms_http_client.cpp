@@ -34,28 +34,6 @@ Json::Value MemberOf(const HttpReply& reply, const char* name)
     return document && document->isObject() ? document->get(name, {}) : Json::Value();
 }
 
-std::optional<s_smshttp_result> PostSms(const s_SmsProviderSetts& setts, const s_SendingMessageContentAndStatus& sms,
-                                        const std::stop_token& stop)
-{
-    const QString url = ServiceUrl(setts.m_host_addr, setts.m_host_port, "/api/Sms/");
-    const Json::Value id =
-        MemberOf(m_a_Http_Post(url, m_a_SmsHttp_MakeJsonBody(setts, sms.address, sms.text), stop), "id");
-    if (!id.isInt64())
-        return std::nullopt;
-    return s_smshttp_result{sms.uid, kSendAccepted, id.asInt64()};
-}
-
-std::optional<s_smshttp_result> AskStatus(const s_SmsProviderSetts& setts, const s_SendingMessageContentAndStatus& sms,
-                                          const std::stop_token& stop)
-{
-    const QString url =
-        ServiceUrl(setts.m_host_addr, setts.m_host_port, "/api/Sms/GetSmsStatus/" + QString::number(sms.idInService));
-    const Json::Value status = MemberOf(m_a_Http_Get(url, stop), "status");
-    if (!status.isInt())
-        return std::nullopt;
-    return s_smshttp_result{sms.uid, status.asInt(), sms.idInService};
-}
-
 } // namespace
 
 QByteArray m_a_SmsHttp_MakeJsonBody(const s_SmsProviderSetts& setts, const QString& address, const QString& text)
@@ -77,34 +55,69 @@ CThread_SMSHTTPSERV_client::CThread_SMSHTTPSERV_client(const SharedSendWays& way
 {
 }
 
-bool CThread_SMSHTTPSERV_client::Push(const s_SendingMessageContentAndStatus& request)
+void CThread_SMSHTTPSERV_client::Push(const s_SendingMessageContentAndStatus& sms)
 {
-    if (!m_requests.Push(request))
-        return false;
+    m_waiting.Push(sms);
+    Wake();
+}
+
+void CThread_SMSHTTPSERV_client::Ask(const s_SendingMessageContentAndStatus& question)
+{
+    m_questions.Push(question);
+    Wake();
+}
+
+void CThread_SMSHTTPSERV_client::StopThread()
+{
+    m_thread.StopThread();
+    m_waiting.Clear();
+    m_questions.Clear();
+}
+
+void CThread_SMSHTTPSERV_client::Wake()
+{
     if (!m_thread.IsRunning())
         m_thread.StartThread([this](const std::stop_token& stop) { Run(stop); });
     m_thread.Wakeup().Wake();
-    return true;
 }
 
 void CThread_SMSHTTPSERV_client::Run(const std::stop_token& stop)
 {
     while (!stop.stop_requested()) {
-        const auto request = m_requests.TakeOldest();
-        if (!request)
-            m_thread.Wakeup().Wait();
-        else if (const auto result = Serve(*request, stop))
-            m_results.Push(*result);
+        if (auto sms = m_waiting.TakeDue()) {
+            const SendOutcome outcome = PostSms(sms->message, stop);
+            m_waiting.Settle(std::move(*sms), outcome);
+        } else if (const auto question = m_questions.TakeOldest()) {
+            AskStatus(*question, stop);
+        } else {
+            m_thread.Wakeup().WaitFor(m_waiting.TimeToNextDue());
+        }
     }
 }
 
-std::optional<s_smshttp_result> CThread_SMSHTTPSERV_client::Serve(const s_SendingMessageContentAndStatus& request,
-                                                                  const std::stop_token& stop) const
+SendOutcome CThread_SMSHTTPSERV_client::PostSms(const s_SendingMessageContentAndStatus& sms,
+                                                const std::stop_token& stop)
 {
-    const s_SmsProviderSetts setts = m_ways.Find(request.wayGuid).value_or(s_SendWay()).m_sms_setts;
-    if (request.status == kSendAwaitsService)
-        return PostSms(setts, request, stop);
-    if (request.status == kSendAccepted)
-        return AskStatus(setts, request, stop);
-    return s_smshttp_result{request.uid, kSendNotDelivered, request.idInService};
+    const auto way = m_ways.Find(sms.wayGuid);
+    if (!way)
+        return SendOutcome::Unsendable;
+    const s_SmsProviderSetts& setts = way->m_sms_setts;
+    const HttpReply reply = m_a_Http_Post(ServiceUrl(setts.m_host_addr, setts.m_host_port, "/api/Sms/"),
+                                          m_a_SmsHttp_MakeJsonBody(setts, sms.address, sms.text), stop);
+    const Json::Value id = MemberOf(reply, "id");
+    if (!id.isInt64())
+        return reply.requestSent ? SendOutcome::Doubtful : SendOutcome::Refused;
+    m_results.Push({sms.uid, kSendAccepted, id.asInt64()});
+    return SendOutcome::Sent;
+}
+
+void CThread_SMSHTTPSERV_client::AskStatus(const s_SendingMessageContentAndStatus& question,
+                                           const std::stop_token& stop)
+{
+    const s_SmsProviderSetts setts = m_ways.Find(question.wayGuid).value_or(s_SendWay()).m_sms_setts;
+    const QString path = "/api/Sms/GetSmsStatus/" + QString::number(question.idInService);
+    const Json::Value status =
+        MemberOf(m_a_Http_Get(ServiceUrl(setts.m_host_addr, setts.m_host_port, path), stop), "status");
+    if (status.isInt())
+        m_results.Push({question.uid, status.asInt(), question.idInService});
 }

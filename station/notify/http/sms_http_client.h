@@ -7,25 +7,33 @@
 /// The request that gives an SMS to the service, in UTF-8.
 QByteArray m_a_SmsHttp_MakeJsonBody(const s_SmsProviderSetts& setts, const QString& address, const QString& text);
 
-/// Talks to the SMS-over-HTTP services. A request that gets no usable reply has no result and is not repeated.
+/// Talks to the SMS-over-HTTP services: hands over new SMS and asks what became of them.
 class CThread_SMSHTTPSERV_client {
 public:
     static constexpr std::size_t kMaxRequests = 1000;
 
     CThread_SMSHTTPSERV_client(const SharedSendWays& ways, SendResultQueue& results);
 
-    /// A new SMS (`kSendAwaitsService`) or a question about an accepted one (`kSendAccepted`); false when the queue is
-    /// full. From one thread only; the first request starts the client.
-    bool Push(const s_SendingMessageContentAndStatus& request);
-    void StopThread() { m_thread.StopThread(); }
+    // From one thread only. The first request starts the client.
+    void Push(const s_SendingMessageContentAndStatus& sms);
+    /// About an accepted SMS. A question that finds the queue full, or gets no usable reply, is not repeated.
+    void Ask(const s_SendingMessageContentAndStatus& question);
+
+    /// Breaks off the request in flight, and forgets what waits.
+    void StopThread();
+    std::chrono::milliseconds LongestWait() const { return m_waiting.LongestWait(); }
 
 private:
     void Run(const std::stop_token& stop);
-    std::optional<s_smshttp_result> Serve(const s_SendingMessageContentAndStatus& request,
-                                          const std::stop_token& stop) const;
+    void Wake();
+    SendOutcome PostSms(const s_SendingMessageContentAndStatus& sms, const std::stop_token& stop);
+    void AskStatus(const s_SendingMessageContentAndStatus& question, const std::stop_token& stop);
 
     const SharedSendWays& m_ways;
     SendResultQueue& m_results;
-    VyxLib::CSTLTypesRING<s_SendingMessageContentAndStatus> m_requests{kMaxRequests};
+    Outbox<s_SendingMessageContentAndStatus> m_waiting{kMaxRequests, 15s, [this](const auto& sms) {
+                                                           m_results.Push({sms.uid, kSendNotDelivered});
+                                                       }};
+    VyxLib::CSTLTypesRING<s_SendingMessageContentAndStatus> m_questions{kMaxRequests};
     CThread_xxxx m_thread;
 };

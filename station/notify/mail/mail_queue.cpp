@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr int kAttempts = 3;
-
 void SendThrough(const s_MailSetts& setts, const s_SendingMessageContentAndStatus& mail, const std::stop_token& stop)
 {
     CSmtp smtp({.server = setts.m_MailServer,
@@ -36,10 +34,6 @@ CMailSendQueue::CMailSendQueue(const SharedSendWays& ways, SendResultQueue& resu
 
 void CMailSendQueue::Push(const s_SendingMessageContentAndStatus& mail)
 {
-    if (m_waiting.Size() >= kMaxWaiting) {
-        if (const auto oldest = m_waiting.TakeOldest())
-            m_results.Push({oldest->uid, kSendQueueRefused});
-    }
     m_waiting.Push(mail);
     if (!m_thread.IsRunning())
         m_thread.StartThread([this](const std::stop_token& stop) { Run(stop); });
@@ -49,35 +43,34 @@ void CMailSendQueue::Push(const s_SendingMessageContentAndStatus& mail)
 void CMailSendQueue::Stop()
 {
     m_thread.StopThread();
-    for (const auto& mail : m_waiting.Take())
-        m_results.Push({mail.uid, kSendNotDelivered});
+    m_waiting.Clear();
 }
 
 void CMailSendQueue::Run(const std::stop_token& stop)
 {
     while (!stop.stop_requested()) {
-        const auto mail = m_waiting.TakeOldest();
-        if (!mail)
-            m_thread.Wakeup().Wait();
-        else if (!Deliver(*mail, stop))
-            m_results.Push({mail->uid, kSendNotDelivered});
+        if (auto mail = m_waiting.TakeDue()) {
+            const SendOutcome outcome = Deliver(mail->message, stop);
+            m_waiting.Settle(std::move(*mail), outcome);
+        } else {
+            m_thread.Wakeup().WaitFor(m_waiting.TimeToNextDue());
+        }
     }
 }
 
-bool CMailSendQueue::Deliver(const s_SendingMessageContentAndStatus& mail, const std::stop_token& stop)
+SendOutcome CMailSendQueue::Deliver(const s_SendingMessageContentAndStatus& mail, const std::stop_token& stop)
 {
-    for (int attempt = 0; attempt < kAttempts && !stop.stop_requested(); ++attempt) {
-        const auto way = m_ways.Find(mail.wayGuid);
-        if (!way)
-            return false;
-        try {
-            SendThrough(way->m_mail_setts, mail, stop);
-            m_log.AppendText(QString("(## %1 << %2)").arg(mail.address, mail.text).replace("\r\n", "<RN>") + "\r\n");
-            return true;
-        } catch (const ECSmtp& error) {
-            qWarning("Error: %s.", error.what());
-            m_log.AppendText("\r\nпопытка отправить не удалась\r\n");
-        }
+    const auto way = m_ways.Find(mail.wayGuid);
+    if (!way)
+        return SendOutcome::Unsendable;
+    try {
+        SendThrough(way->m_mail_setts, mail, stop);
+    } catch (const ECSmtp& error) {
+        qWarning("Error: %s.", error.what());
+        m_log.AppendText("\r\nпопытка отправить не удалась\r\n");
+        return error.IsTemporary() ? SendOutcome::Refused : SendOutcome::Doubtful;
     }
-    return false;
+    m_log.AppendText(QString("(## %1 << %2)").arg(mail.address, mail.text).replace("\r\n", "<RN>") + "\r\n");
+    m_results.Push({mail.uid, kSendHandedToMail});
+    return SendOutcome::Sent;
 }

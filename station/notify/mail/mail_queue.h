@@ -6,25 +6,28 @@
 
 class s_SafeWindowText;
 
-/// Sends mails one by one, each in its own connection. A mail that does not leave is reported as a result.
+/// Sends mails one by one, each in its own connection, and reports what became of them.
 class CMailSendQueue {
 public:
     static constexpr std::size_t kMaxWaiting = 100;
 
     CMailSendQueue(const SharedSendWays& ways, SendResultQueue& results, s_SafeWindowText& log);
 
-    /// From one thread only. The first mail starts the sender; in a full queue the oldest gives way.
+    /// From one thread only. The first mail starts the sender.
     void Push(const s_SendingMessageContentAndStatus& mail);
-    /// Breaks off the mail in flight, and reports it and those that wait as not delivered.
+    /// Breaks off the mail in flight, and forgets it and those that wait.
     void Stop();
+    std::chrono::milliseconds LongestWait() const { return m_waiting.LongestWait(); }
 
 private:
     void Run(const std::stop_token& stop);
-    bool Deliver(const s_SendingMessageContentAndStatus& mail, const std::stop_token& stop);
+    SendOutcome Deliver(const s_SendingMessageContentAndStatus& mail, const std::stop_token& stop);
 
     const SharedSendWays& m_ways;
     SendResultQueue& m_results;
     s_SafeWindowText& m_log;
-    s_LockedQueue<s_SendingMessageContentAndStatus> m_waiting{kMaxWaiting};
+    Outbox<s_SendingMessageContentAndStatus> m_waiting{kMaxWaiting, 1min, [this](const auto& mail) {
+                                                           m_results.Push({mail.uid, kSendNotDelivered});
+                                                       }};
     CThread_xxxx m_thread;
 };

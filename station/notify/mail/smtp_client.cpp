@@ -43,6 +43,7 @@ constexpr Step kQuit{221, ECSmtp::QuitRefused};
 
 constexpr quint16 kDefaultPort = 25;
 constexpr int kAuthenticationRequired = 530;
+constexpr int kTemporaryRefusal = 4; ///< The first digit.
 
 } // namespace
 
@@ -162,7 +163,12 @@ void CSmtp::Transmit(const MailMessage& message)
         Exchange(kRcptTo, "RCPT TO:<" + MailFieldText(recipient.address) + ">");
     Exchange(kData, "DATA");
     m_connection.Write(MailDataBlock(message, platform::LocalNow()), kDataTimeout);
-    Exchange(kEndOfData, "\r\n.");
+    try {
+        Exchange(kEndOfData, "\r\n.");
+    } catch (const ECSmtp& error) {
+        // Without a reply the server may still have taken the mail.
+        throw error.GetCode() == ECSmtp::BodyRefused ? error : ECSmtp(error.GetCode(), false);
+    }
 }
 
 void CSmtp::CloseConnection() noexcept
@@ -189,7 +195,7 @@ void CSmtp::ReceiveAndCheckReply(const Step& step)
     m_lastReply = m_connection.ReadReply(step.replyTimeout);
     qCDebug(smtpTrace) << "received" << m_lastReply.text;
     if (m_lastReply.code != step.expectedCode)
-        throw ECSmtp(step.error);
+        throw ECSmtp(step.error, m_lastReply.code / 100 == kTemporaryRefusal);
 }
 
 QByteArray CSmtp::LastChallenge() const

@@ -41,6 +41,11 @@ constexpr std::pair<ECSmtp::Code, const char*> kTexts[] = {
 
 } // namespace
 
+bool ECSmtp::IsConnectionTrouble(Code code)
+{
+    return code <= UnknownHost || (code >= ConnectionClosed && code <= ConnectTimeout) || code == TlsProblem;
+}
+
 const char* ECSmtp::ErrorText(Code code)
 {
     for (const auto& [known, text] : kTexts) {

@@ -40,12 +40,18 @@ public:
         NoKnownAuthMethod = 417,
     };
 
-    explicit ECSmtp(Code code) : m_code(code) {}
+    explicit ECSmtp(Code code) : ECSmtp(code, IsConnectionTrouble(code)) {}
+    ECSmtp(Code code, bool temporary) : m_code(code), m_temporary(temporary) {}
 
     static const char* ErrorText(Code code);
     Code GetCode() const { return m_code; }
+    /// The mail has not left, and the same attempt may succeed later.
+    bool IsTemporary() const { return m_temporary; }
     const char* what() const noexcept override { return ErrorText(m_code); }
 
 private:
+    static bool IsConnectionTrouble(Code code);
+
     Code m_code;
+    bool m_temporary;
 };

@@ -57,16 +57,19 @@ std::optional<int> m_a_SmsHttp_NextControlInterval(int minutes)
     return next == kControlIntervalMinutes.end() ? std::nullopt : std::optional(*next);
 }
 
-s_SendingMessageContentAndStatus m_a_SmsHttpServ_InsertQueueRow(Database& db, const s_SendWay& way,
-                                                                const s_SendQueueItem& item, SendStatus status)
+qint64 m_a_SmsHttpServ_InsertQueueRow(Database& db, const s_SendWay& way, const s_SendQueueItem& item)
 {
     const TimeKey now = GetUtcNowTimeKey();
     const int interval = kControlIntervalMinutes.front();
-    const qint64 uid = db.QueryInt("select UIDRETURNNEW from pr_INS_INTO_SMSHTTPSERV_GET_ID(?,?,?,?,?,?,?,?,?,?)",
-                                   {status, now, way.m_sms_setts.m_provider, MinutesAfter(now, interval), interval,
-                                    SqlCut(item.text, kTextWidth), SqlCut(item.recipient, kAddressWidth),
-                                    GuidToText(way.m_GUID), item.object.NOMER, item.object.RAZDEL});
-    return {.uid = uid, .status = status, .address = item.recipient, .text = item.text, .wayGuid = way.m_GUID};
+    return db.QueryInt("select UIDRETURNNEW from pr_INS_INTO_SMSHTTPSERV_GET_ID(?,?,?,?,?,?,?,?,?,?)",
+                       {kSendWaiting, now, way.m_sms_setts.m_provider, MinutesAfter(now, interval), interval,
+                        SqlCut(item.text, kTextWidth), SqlCut(item.recipient, kAddressWidth), GuidToText(way.m_GUID),
+                        item.object.NOMER, item.object.RAZDEL});
+}
+
+int GiveUpWaitingRows(Database& db)
+{
+    return db.Execute("update SMSHTTPSERV set STATUS=? where STATUS=?", {kSendNotDelivered, kSendWaiting});
 }
 
 void StoreSendResult(Database& db, const s_smshttp_result& result)
@@ -97,7 +100,6 @@ void ForEachDueStatusQuestion(Database& db, const std::function<bool(const s_Sen
     for (const Row& row : due) {
         ClimbLadder(db, row);
         if (!ask({.uid = row.Int64("UID"),
-                  .status = kSendAccepted,
                   .idInService = row.Int64("ID_IN_SERVICE"),
                   .wayGuid = GuidFromText(row.Text("SENDWAYGUID"))}))
             return;

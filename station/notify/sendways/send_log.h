@@ -13,9 +13,11 @@ struct s_sms_send_result;
 /// The step of the ladder of status questions that follows `minutes`; nothing after the last.
 std::optional<int> m_a_SmsHttp_NextControlInterval(int minutes);
 
-/// Records a notification that is about to go to the sender of `way`, and makes that sender's record.
-s_SendingMessageContentAndStatus m_a_SmsHttpServ_InsertQueueRow(Database& db, const s_SendWay& way,
-                                                                const s_SendQueueItem& item, SendStatus status);
+/// Records a notification that is about to go to the sender of `way`, as waiting, and returns its UID.
+qint64 m_a_SmsHttpServ_InsertQueueRow(Database& db, const s_SendWay& way, const s_SendQueueItem& item);
+
+/// Marks all that waits as not delivered, and returns how many there were.
+int GiveUpWaitingRows(Database& db);
 
 void StoreSendResult(Database& db, const s_smshttp_result& result);
 void StoreModemAnswer(Database& db, const s_sms_send_result& result);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/threads/locked_queue.h"
+#include "station/core/outbox.h"
 #include "station/core/records/send_status.h"
 
 #include <QString>
@@ -11,7 +12,6 @@ constexpr qint64 kNoIdInService = -1;
 /// A notification on its way to a sender, or a question about one, with the row of SMSHTTPSERV that records it.
 struct s_SendingMessageContentAndStatus {
     qint64 uid = 0;
-    int status = 0; ///< The row's, when the record was made.
     qint64 idInService = kNoIdInService;
     QString address = {};
     QString text = {};

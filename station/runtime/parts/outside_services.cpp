@@ -9,7 +9,7 @@
 
 OutsideServices::OutsideServices(const StationContext& station, GsmModem& modem, bool withFireMonitoring)
     : StationPart(station), m_withFireMonitoring(withFireMonitoring),
-      m_notifier(station.state, station.data.m_a_SendWays),
+      m_notifier(station.state, station.data.m_a_SendWays, station.ui),
       m_fireMonitoring(station.state, station.data, station.processor,
                        [this](quint8 workstation) { return IsClientConnected(workstation); })
 {
@@ -25,6 +25,7 @@ OutsideServices::OutsideServices(const StationContext& station, GsmModem& modem,
 
 void OutsideServices::BeginWork()
 {
+    m_notifier.Start();
     if (m_withFireMonitoring)
         m_fireMonitoring.Start();
 }

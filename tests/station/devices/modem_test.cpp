@@ -71,29 +71,27 @@ TEST_F(Modem, SendsAnSmsByteForByteAlsoWithEchoAndRings)
     EXPECT_EQ(Logged("registered, home network"), 2);
 }
 
-TEST_F(Modem, EachBadSmsGivesOneErrorAndBlocksNothing)
+TEST_F(Modem, ARefusedSmsLetsTheNextOnesPassAndIsTriedAgain)
 {
-    device.script["PDU"] = {"+CMS ERROR: 500", "ERROR", "ERROR", "ERROR", ""};
+    device.script["PDU"] = {"+CMS ERROR: 38", "ERROR"};
+    device.script["AT+CMGS"] = {"+CMS ERROR: 304", "ERROR", ""};
     Start();
     Queue(1, "no digits");
-    for (const int row : {2, 3})
+    for (const int row : {2, 3, 4, 5, 6, 7})
         Queue(row);
-    EXPECT_THAT(AwaitResults(2), ElementsAre("1 ERROR", "2 ERROR"));
-    EXPECT_EQ(modem->Link().lastError.Get(), "+CMS ERROR: 500");
-    EXPECT_THAT(AwaitResults(1), ElementsAre("3 ERROR"));
-    EXPECT_EQ(modem->Link().journalError.Get(), "ERROR");
+    EXPECT_THAT(AwaitResults(7), ElementsAre("1 ERROR", "7 OK", "2 OK", "3 OK", "4 OK", "5 OK", "6 OK"));
+    EXPECT_EQ(device.sentPdus.size(), 6);
+}
 
-    // Without an answer the SMS may have gone out, so it is not repeated.
-    Queue(4);
-    EXPECT_THAT(AwaitResults(1), ElementsAre("4 ERROR"));
-    EXPECT_EQ(modem->Link().lastError.Get(), "timeout==10000 ms");
-    EXPECT_EQ(device.commands.count("AT+CMGS=17"), 5);
-
-    device.script["AT+CMGS"] = {"+CMS ERROR: 304", "ERROR", "", "ERROR"};
-    Queue(5);
-    Queue(6);
-    EXPECT_THAT(AwaitResults(2), ElementsAre("5 ERROR", "6 OK"));
-    EXPECT_THAT(device.sentPdus, ElementsAre(kPdu));
+TEST_F(Modem, AnSmsThatMayHaveGoneOutIsTriedOnlyOnceMore)
+{
+    const QByteArrayList doubtful = {"", "+CMS ERROR: 332", "+CMS ERROR: network timeout"};
+    device.script["PDU"] = doubtful + doubtful;
+    Start();
+    for (const int row : {1, 2, 3})
+        Queue(row);
+    EXPECT_THAT(AwaitResults(3), ElementsAre("1 ERROR", "2 ERROR", "3 ERROR"));
+    EXPECT_EQ(device.commands.count("AT+CMGS=17"), 6);
 }
 
 TEST_F(Modem, AnSmsWaitsForAModemThatIsNotReadyAndEndsACall)
@@ -107,16 +105,15 @@ TEST_F(Modem, AnSmsWaitsForAModemThatIsNotReadyAndEndsACall)
     EXPECT_EQ(modem->Link().signalQuality.Get().strength, 17);
 }
 
-TEST(ModemSmsQueues, ARequestThatFindsTheQueueFullIsReportedAtOnce)
+TEST_F(Modem, AModemThatDoesNotKnowTheQuestionsAboutItsStateSendsAllTheSame)
 {
-    ModemSmsQueues queues;
-    for (int row = 1; row <= 1001; ++row)
-        queues.Push({"1", "text", s_sms_send_ids{row, 3, 77}});
-    const auto result = queues.TakeResult().value();
-    EXPECT_EQ(std::tuple(result.rowId, result.status, result.serviceId, result.answer),
-              std::tuple(1001, 3, 77, "ERROR"));
-    EXPECT_FALSE(queues.TakeResult());
-    EXPECT_EQ(queues.WaitingCount(), 1000u);
+    device.script["AT+CPAS"] = {"ERROR", "+CME ERROR: 4"};
+    device.script["AT+CREG?"] = {"ERROR", ""};
+    Start();
+    for (const int row : {1, 2})
+        Queue(row);
+    EXPECT_THAT(AwaitResults(2), ElementsAre("1 OK", "2 OK"));
+    EXPECT_EQ(device.commands.count("AT+CPAS"), 2);
 }
 
 TEST_F(Modem, LossAndReturnAreOneEventEachAndTheWaitingSmsGoesOut)

@@ -6,6 +6,7 @@
 #include "station/notify/sendways/user_ways.h"
 #include "tests/support/notify/http_server.h"
 #include "tests/support/notify/smtp_server.h"
+#include "tests/support/station/scripted_operator.h"
 #include "tests/support/station/test_database.h"
 #include "tests/support/test_clock.h"
 #include "tests/support/wait_for.h"
@@ -71,7 +72,8 @@ protected:
     s_SendWaysSetts ways;
     ModemSmsQueues modem;
     s_TimedLogLines modemLog;
-    Notifier notifier{state, ways};
+    ScriptedOperator ui;
+    Notifier notifier{state, ways, ui};
 };
 
 } // namespace
@@ -92,15 +94,15 @@ TEST_F(NotifierTest, MailsTheEndOfALongTextThroughTheDefaultWayAndRecordsItsBegi
     EXPECT_TRUE(smtp.mails.at(0).header.contains("From: \"station@example.org\" <station@example.org>\r\n"
                                                  "Reply-To: station@example.org\r\nX-Priority: 2 (High)\r\n"));
     EXPECT_EQ(QString(smtp.mails.at(0).body).trimmed(), tail);
+    ASSERT_TRUE(StatusBecomes(kSendHandedToMail));
     const Row row = LastRow();
-    EXPECT_EQ(row.Int("STATUS"), kSendHandedToMail);
     EXPECT_EQ(row.Text("MESSTEXT"), tail.left(200));
     EXPECT_EQ(row.Text("PHONENUM"), "o'brien.guar");
     EXPECT_EQ(QUuid(row.Text("SENDWAYGUID")), mailWay);
     EXPECT_EQ(std::pair(row.Int("NOMER"), row.Int("RAZDEL")), std::pair(15, 2));
 }
 
-TEST_F(NotifierTest, ThreeFailedAttemptsEndAsNotDeliveredAndNoLogHoldsThePassword)
+TEST_F(NotifierTest, ARefusedMailIsTriedOnceMoreAndNoLogHoldsThePassword)
 {
     static s_MutexedCString console;
     QLoggingCategory::setFilterRules("zorvan.smtp.debug=true");
@@ -110,12 +112,16 @@ TEST_F(NotifierTest, ThreeFailedAttemptsEndAsNotDeliveredAndNoLogHoldsThePasswor
     smtp.scripted["RCPT"] = "550 no such user";
 
     notifier.Send({MailWay(), "Тревога", kAddress});
+    ASSERT_TRUE(WaitFor([&] { return notifier.SmtpLog().Text().contains("не удалась"); }));
+    notifier.SmsHttp_UpdateQueueRows();
+    EXPECT_EQ(LastRow().Int("STATUS"), kSendWaiting);
+    clock.Advance(61s);
     EXPECT_TRUE(StatusBecomes(kSendNotDelivered));
     qInstallMessageHandler(previous);
     QLoggingCategory::setFilterRules({});
 
-    EXPECT_EQ(smtp.connections, 3);
-    EXPECT_EQ(notifier.SmtpLog().Text().count("попытка отправить не удалась"), 3);
+    EXPECT_EQ(smtp.connections, 2);
+    EXPECT_EQ(notifier.SmtpLog().Text().count("попытка отправить не удалась"), 2);
     EXPECT_THAT(
         (console.Get() + notifier.SmtpLog().Text()).toStdString(),
         testing::AllOf(HasSubstr("AUTH LOGIN"), HasSubstr("Error: Server returned error after sending RCPT TO."),
@@ -132,7 +138,7 @@ TEST_F(NotifierTest, WhatCannotBeSentLeavesNoRow)
 
     StationState basic(Edition::Basic);
     basic.m_db.Open(db.Location());
-    EXPECT_FALSE(Notifier(basic, ways).Send({SmsWay(kSmsProviderMts), "текст", kPhone}));
+    EXPECT_FALSE(Notifier(basic, ways, ui).Send({SmsWay(kSmsProviderMts), "текст", kPhone}));
 
     state.m_settings.SetWorkStation(2);
     EXPECT_FALSE(notifier.Send({MailWay(), "текст", kAddress}));
@@ -144,7 +150,7 @@ TEST_F(NotifierTest, AnSmsIsAcceptedAndThenDelivered)
     AnswerSms(R"({"id": 4711000000000})", R"({"status": 2})");
     const QString text = "Объект \"Склад\"\r\n\\1";
     ASSERT_TRUE(notifier.Send({SmsWay(kSmsProviderMts), text, kPhone}));
-    EXPECT_EQ(LastRow().Int("STATUS"), kSendAwaitsService);
+    EXPECT_EQ(LastRow().Int("STATUS"), kSendWaiting);
 
     ASSERT_TRUE(StatusBecomes(kSendAccepted));
     EXPECT_EQ(LastRow().Int64("ID_IN_SERVICE"), 4711000000000);
@@ -156,7 +162,7 @@ TEST_F(NotifierTest, AnSmsIsAcceptedAndThenDelivered)
     EXPECT_EQ(service.requests.at(1).path, "/api/Sms/GetSmsStatus/4711000000000");
 }
 
-TEST_F(NotifierTest, AnUnusableReplyLeavesTheSmsWaitingAndDoesNotHoldUpTheNext)
+TEST_F(NotifierTest, AnSmsWithoutAUsableReplyIsTriedOnceMoreAndDoesNotHoldUpTheNext)
 {
     QByteArrayList replies{R"({"id": null})", R"({"id": "7"})", "[1]", "<html>", R"({"id": 0})"};
     const QUuid way = SmsWay(kSmsProviderGateway);
@@ -165,7 +171,12 @@ TEST_F(NotifierTest, AnUnusableReplyLeavesTheSmsWaitingAndDoesNotHoldUpTheNext)
         notifier.Send({way, "текст", kPhone});
 
     ASSERT_TRUE(StatusBecomes(kSendAccepted));
-    EXPECT_EQ(CountWith(kSendAwaitsService), 4);
+    EXPECT_EQ(CountWith(kSendWaiting), 4);
+
+    service.answer = [](const HttpRequest&) { return HttpAnswer{500}; };
+    clock.Advance(61s);
+    EXPECT_TRUE(RunUntil([&] { return CountWith(kSendNotDelivered) == 4; }));
+    EXPECT_EQ(service.requests.size(), 9u);
 }
 
 TEST_F(NotifierTest, AnSmsThatStaysOnItsWayIsAskedAboutElevenTimesAndThenGivenUpForGood)
@@ -199,8 +210,8 @@ TEST_F(NotifierTest, OnePassAsksAboutAHundredSmsAndLaterOnesAboutTheRest)
 {
     const s_SendWay& way = AddWay(SendType::Sms, kSmsProviderMts);
     for (int id = 1; id <= 150; ++id) {
-        const auto sms = m_a_SmsHttpServ_InsertQueueRow(db, way, {way.m_GUID, "текст", kPhone}, kSendAwaitsService);
-        StoreSendResult(db, {sms.uid, kSendAccepted, id});
+        const qint64 uid = m_a_SmsHttpServ_InsertQueueRow(db, way, {way.m_GUID, "текст", kPhone});
+        StoreSendResult(db, {uid, kSendAccepted, id});
     }
     const auto askedAbout = [&] {
         return db.QueryInt("select count(*) from SMSHTTPSERV where CONTROL_INTERVAL_USED_MINUTES>1");
@@ -215,26 +226,50 @@ TEST_F(NotifierTest, OnePassAsksAboutAHundredSmsAndLaterOnesAboutTheRest)
     EXPECT_EQ(askedAbout(), 150);
 }
 
-TEST_F(NotifierTest, TheModemsAnswerReachesTheRow)
+TEST_F(NotifierTest, TheModemsAnswerReachesTheRowAndItsRefusalTheOperator)
 {
     const QUuid way = SmsWay(kSmsProviderModem);
-    for (const auto& [sent, answer, status] :
-         {std::tuple(true, "OK", kSendHandedToModem), {false, "ERROR", kSendNotDelivered}}) {
+    for (const auto& [outcome, answer, status] : {std::tuple(SendOutcome::Sent, "OK", kSendHandedToModem),
+                                                  {SendOutcome::Unsendable, "ERROR", kSendNotDelivered}}) {
+        EXPECT_THAT(ui.Notices(), testing::IsEmpty());
         ASSERT_TRUE(notifier.Send({way, "Тревога", kPhone}));
-        EXPECT_EQ(modem.Head()->number, kPhone);
-        modem.FinishHead(sent);
+        EXPECT_EQ(LastRow().Int("STATUS"), kSendWaiting);
+        auto sms = modem.Waiting().TakeDue().value();
+        EXPECT_EQ(sms.message.number, kPhone);
+        modem.Settle(std::move(sms), outcome);
         notifier.SmsHttp_UpdateQueueRows();
         EXPECT_EQ(LastRow().Text("DEVICEANSWER"), answer);
         EXPECT_EQ(LastRow().Int("STATUS"), status);
     }
-
-    while (modem.WaitingCount() < ModemSmsQueues::kMaxWaiting)
-        modem.Push({kPhone, "ждёт"});
-    EXPECT_FALSE(notifier.Send({way, "Тревога", kPhone}));
-    EXPECT_TRUE(StatusBecomes(kSendQueueRefused));
+    notifier.SmsHttp_UpdateQueueRows();
+    EXPECT_EQ(ui.Notices().size(), 1u);
 }
 
-TEST_F(NotifierTest, SilentServersOverflowTheQueuesButDoNotDelayTheExit)
+TEST_F(NotifierTest, AMailServerThatComesBackWithinTheHourGetsTheMail)
+{
+    smtp.scripted["MAIL"] = "451 try again later";
+    ASSERT_TRUE(notifier.Send({MailWay(), "Тревога", kAddress}));
+    for (int minute = 0; minute < 10; ++minute) {
+        ASSERT_TRUE(WaitFor([&] { return notifier.SmtpLog().Text().count("не удалась") > minute; }));
+        clock.Advance(61s);
+    }
+    notifier.SmsHttp_UpdateQueueRows();
+    EXPECT_EQ(ui.Notices().size(), 1u) << "the operator hears of it after five minutes";
+
+    smtp.scripted.clear();
+    clock.Advance(61s);
+    EXPECT_TRUE(StatusBecomes(kSendHandedToMail));
+}
+
+TEST_F(NotifierTest, ADatabaseThatTakesNoRowHoldsNoAlarmBack)
+{
+    const QUuid way = MailWay();
+    db.Execute("drop procedure pr_INS_INTO_SMSHTTPSERV_GET_ID");
+    EXPECT_TRUE(notifier.Send({way, "Тревога", kAddress}));
+    EXPECT_TRUE(WaitFor([&] { return smtp.mails.size() == 1; }));
+}
+
+TEST_F(NotifierTest, SilentServersDoNotDelayTheExitAndTheNextStartTellsWhatWasNotSent)
 {
     smtp.scripted[""] = "";
     service.answer = [](const HttpRequest&) { return std::nullopt; };
@@ -244,22 +279,24 @@ TEST_F(NotifierTest, SilentServersOverflowTheQueuesButDoNotDelayTheExit)
     notifier.Send(sms);
     notifier.Send({SmsWay(kSmsProviderModem), "текст", kPhone});
     ASSERT_TRUE(WaitFor([&] { return smtp.connections == 1 && service.requests.size() == 1; }));
-
     Transaction batch(db);
     for (int count = 0; count < 101; ++count)
         ASSERT_TRUE(notifier.Send(mail));
-    for (int count = 0; count < 1000; ++count)
-        ASSERT_TRUE(notifier.Send(sms));
-    EXPECT_FALSE(notifier.Send(sms));
-    ASSERT_TRUE(StatusBecomes(kSendQueueRefused));
     batch.Commit();
+    EXPECT_TRUE(RunUntil([&] { return CountWith(kSendNotDelivered) == 1; })) << "the oldest gave way";
 
     QElapsedTimer stopping;
     stopping.start();
     notifier.Stop();
     EXPECT_LT(stopping.elapsed(), 10000) << "a request would be given up after thirty seconds";
-    EXPECT_EQ(CountWith(kSendQueueRefused), 2) << "the oldest waiting mail and the newest SMS";
-    EXPECT_EQ(CountWith(kSendNotDelivered), 102) << "the mail in flight, 100 waiting mails and the modem's SMS";
+    EXPECT_EQ(CountWith(kSendWaiting), 103);
+
+    ScriptedOperator nextOperator;
+    Notifier next(state, ways, nextOperator);
+    next.Start();
+    next.SmsHttp_UpdateQueueRows();
+    EXPECT_EQ(CountWith(kSendNotDelivered), 104);
+    EXPECT_EQ(nextOperator.Notices().size(), 1u);
 }
 
 TEST(SmsRequest, EachProviderGetsItsOwnFormOfTheAccount)

@@ -212,7 +212,7 @@ TEST_F(AlarmRoad, AResponseTeamGetsItsSmsAlsoWhenItsRuleChoosesByAddress)
     EXPECT_TRUE(RunUntil([&] { return modem.sentPdus.size() == 1; }));
 }
 
-TEST_F(AlarmRoad, WhatHasNotLeftAtTheStopIsRecordedAsNotDelivered)
+TEST_F(AlarmRoad, WhatHasNotLeftAtTheStopStaysRecordedAsWaiting)
 {
     modem.Unplug();
     smtp.scripted[""] = "";
@@ -221,7 +221,7 @@ TEST_F(AlarmRoad, WhatHasNotLeftAtTheStopIsRecordedAsNotDelivered)
     runtime.Close();
 
     db.Open(s_DBLocation::Default());
-    EXPECT_THAT(SendStatuses(), ElementsAre(kSendNotDelivered, kSendNotDelivered));
+    EXPECT_THAT(SendStatuses(), ElementsAre(kSendWaiting, kSendWaiting));
 }
 
 TEST_F(AlarmRoad, TheCabinetIsFedAndItsIndicatorFollows)

@@ -3,6 +3,7 @@
 #include "station/notify/notifier.h"
 #include "station/notify/sendways/sms_providers.h"
 #include "tests/support/notify/smtp_server.h"
+#include "tests/support/station/scripted_operator.h"
 #include "tests/support/station/test_database.h"
 #include "tests/support/wait_for.h"
 #include "tests/support/widgets/modal_script.h"
@@ -32,7 +33,8 @@ protected:
     }
 
     s_SendWaysSetts ways;
-    Notifier notifier{state, ways};
+    ScriptedOperator ui;
+    Notifier notifier{state, ways, ui};
     QListWidget box;
 };
 

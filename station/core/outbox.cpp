@@ -1,0 +1,27 @@
+#include "station/core/outbox.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+/// The next attempt is the last and must not fall into the same outage.
+constexpr auto kPauseAfterDoubt = 1min;
+constexpr int kMaxRefusals = 3;
+constexpr int kMaxDoubts = 2;
+
+} // namespace
+
+bool SendHistory::AllowsRetryAfter(SendOutcome outcome, quint64 sentByNow, std::chrono::milliseconds pause)
+{
+    ++m_attempts;
+    if (outcome == SendOutcome::Doubtful) {
+        m_pause.Start(kPauseAfterDoubt);
+        return ++m_doubts < kMaxDoubts;
+    }
+    // While nothing gets through, the network is at fault and not the message.
+    if (m_refusals == 0 || sentByNow != m_sentBefore)
+        ++m_refusals;
+    m_sentBefore = sentByNow;
+    m_pause.Start(pause);
+    return outcome == SendOutcome::Refused && m_refusals < kMaxRefusals;
+}

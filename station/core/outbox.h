@@ -1,0 +1,141 @@
+#pragma once
+
+#include "common/threads/locked_queue.h"
+#include "common/threads/tick_timer.h"
+
+/// What became of an attempt to send a message.
+enum class SendOutcome {
+    Sent,
+    NotReady,   ///< The sender could not even try; the message is not to blame.
+    Refused,    ///< It has certainly not gone out.
+    Doubtful,   ///< It may have gone out, or was judged for good: worth one more attempt.
+    Unsendable, ///< No further attempt can help.
+};
+
+/// What a waiting message has been through.
+class SendHistory {
+public:
+    /// False when the message is to be given up. `sentByNow` counts the messages that the sender has sent.
+    bool AllowsRetryAfter(SendOutcome outcome, quint64 sentByNow, std::chrono::milliseconds pause);
+
+    int Attempts() const { return m_attempts; }
+    bool IsTooOld() const { return m_lifetime.IsExpired(); }
+    std::chrono::milliseconds Age() const { return m_lifetime.GetElapsed(); }
+    std::chrono::milliseconds TimeToNextAttempt() const { return m_pause.TimeToExpiry(); }
+
+private:
+    static constexpr auto kLifetime = std::chrono::hours(1);
+
+    s_TickTimer m_lifetime{kLifetime};
+    s_TickTimer m_pause;
+    int m_attempts = 0;
+    int m_refusals = 0;
+    int m_doubts = 0;
+    quint64 m_sentBefore = 0;
+};
+
+/// The notifications that wait for one sender. What is not taken is tried again after a pause, behind the others, so an
+/// outage of up to an hour costs none. Safe on any thread.
+template <typename Message>
+class Outbox : public PushNotifier {
+public:
+    struct Entry {
+        Message message;
+        SendHistory history = {};
+    };
+
+    /// `giveUp` is called with every message that will not be sent; it must only queue its work.
+    Outbox(std::size_t maximum, std::chrono::milliseconds pause, std::function<void(const Message&)> giveUp)
+        : m_maximum(maximum), m_pause(pause), m_giveUp(std::move(giveUp))
+    {
+    }
+
+    /// In a full box the oldest message is given up.
+    void Push(Message message)
+    {
+        {
+            const std::lock_guard lock(m_mutex);
+            if (m_waiting.size() >= m_maximum)
+                GiveUpOldest();
+            m_waiting.push_back({std::move(message)});
+        }
+        NotifyPush();
+    }
+
+    /// Forgets all that waits.
+    void Clear()
+    {
+        const std::lock_guard lock(m_mutex);
+        m_waiting.clear();
+    }
+
+    /// Since the oldest message was pushed that has not been settled; 0 when there is none.
+    std::chrono::milliseconds LongestWait() const
+    {
+        const std::lock_guard lock(m_mutex);
+        std::chrono::milliseconds longest = m_inFlight ? m_inFlight->Age() : 0ms;
+        for (const Entry& entry : m_waiting)
+            longest = std::max(longest, AgeOf(entry));
+        return longest;
+    }
+
+    /// The next message to try. Hand it back to `Settle` before you take another.
+    std::optional<Entry> TakeDue()
+    {
+        const std::lock_guard lock(m_mutex);
+        std::erase_if(m_waiting, [this](const Entry& entry) {
+            if (entry.history.IsTooOld())
+                m_giveUp(entry.message);
+            return entry.history.IsTooOld();
+        });
+        const auto due = std::ranges::find(m_waiting, 0ms, TimeToAttempt);
+        if (due == m_waiting.end())
+            return std::nullopt;
+        Entry entry = std::move(*due);
+        m_waiting.erase(due);
+        m_inFlight = entry.history;
+        return entry;
+    }
+
+    void Settle(Entry entry, SendOutcome outcome)
+    {
+        const std::lock_guard lock(m_mutex);
+        m_inFlight.reset();
+        if (outcome == SendOutcome::Sent)
+            ++m_sent;
+        else if (outcome == SendOutcome::NotReady)
+            m_waiting.push_front(std::move(entry));
+        else if (entry.history.AllowsRetryAfter(outcome, m_sent, m_pause))
+            m_waiting.push_back(std::move(entry));
+        else
+            m_giveUp(entry.message);
+    }
+
+    /// How long the sender may sleep unless a message is pushed.
+    std::chrono::milliseconds TimeToNextDue() const
+    {
+        constexpr auto kNothingToDo = std::chrono::hours(1);
+        const std::lock_guard lock(m_mutex);
+        const auto next = std::ranges::min_element(m_waiting, {}, TimeToAttempt);
+        return next == m_waiting.end() ? kNothingToDo : TimeToAttempt(*next);
+    }
+
+private:
+    void GiveUpOldest()
+    {
+        const auto oldest = std::ranges::max_element(m_waiting, {}, AgeOf);
+        m_giveUp(oldest->message);
+        m_waiting.erase(oldest);
+    }
+
+    static std::chrono::milliseconds AgeOf(const Entry& entry) { return entry.history.Age(); }
+    static std::chrono::milliseconds TimeToAttempt(const Entry& entry) { return entry.history.TimeToNextAttempt(); }
+
+    const std::size_t m_maximum;
+    const std::chrono::milliseconds m_pause;
+    const std::function<void(const Message&)> m_giveUp;
+    mutable std::mutex m_mutex;
+    std::deque<Entry> m_waiting;
+    std::optional<SendHistory> m_inFlight;
+    quint64 m_sent = 0;
+};

@@ -1,0 +1,77 @@
+#include "station/core/outbox.h"
+#include "tests/support/test_clock.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+class OutboxTest : public testing::Test {
+protected:
+    /// Tries whatever is due after `pause`, and returns what was tried.
+    std::vector<int> TryAll(std::chrono::milliseconds pause, const std::map<int, SendOutcome>& outcomes)
+    {
+        clock.Advance(pause);
+        std::vector<int> tried;
+        while (auto entry = box.TakeDue()) {
+            tried.push_back(entry->message);
+            const SendOutcome outcome = outcomes.at(entry->message);
+            box.Settle(std::move(*entry), outcome);
+        }
+        return tried;
+    }
+
+    TestClock clock;
+    std::vector<int> givenUp;
+    Outbox<int> box{3, 15s, [this](int message) { givenUp.push_back(message); }};
+};
+
+} // namespace
+
+TEST_F(OutboxTest, AnOutageOfAlmostAnHourCostsNothing)
+{
+    box.Push(1);
+    box.Push(2);
+    for (int minute = 0; minute < 58; ++minute)
+        EXPECT_THAT(TryAll(1min, {{1, SendOutcome::Refused}, {2, SendOutcome::Refused}}), ElementsAre(1, 2));
+    EXPECT_EQ(box.TimeToNextDue(), 15s + 1ms);
+    EXPECT_THAT(TryAll(14s, {}), IsEmpty());
+    EXPECT_THAT(TryAll(2s, {{1, SendOutcome::Sent}, {2, SendOutcome::Refused}}), ElementsAre(1, 2));
+    EXPECT_THAT(givenUp, IsEmpty());
+
+    EXPECT_THAT(TryAll(3min, {}), IsEmpty());
+    EXPECT_THAT(givenUp, ElementsAre(2));
+}
+
+TEST_F(OutboxTest, WhatIsRefusedThreeTimesWhileOthersPassIsGivenUp)
+{
+    const std::map<int, SendOutcome> outcomes{{1, SendOutcome::Refused}, {2, SendOutcome::Sent}};
+    box.Push(1);
+    for (int attempt = 0; attempt < 3; ++attempt) {
+        EXPECT_THAT(givenUp, IsEmpty());
+        EXPECT_THAT(TryAll(16s, outcomes), ElementsAre(1));
+        box.Push(2);
+        TryAll(1s, outcomes);
+    }
+    EXPECT_THAT(givenUp, ElementsAre(1));
+}
+
+TEST_F(OutboxTest, WhatMayHaveGoneOutIsTriedOnceMoreAMinuteLater)
+{
+    box.Push(1);
+    EXPECT_THAT(TryAll(0s, {{1, SendOutcome::Doubtful}}), ElementsAre(1));
+    EXPECT_THAT(TryAll(59s, {}), IsEmpty());
+    EXPECT_THAT(TryAll(2s, {{1, SendOutcome::Doubtful}}), ElementsAre(1));
+    EXPECT_THAT(givenUp, ElementsAre(1));
+}
+
+TEST_F(OutboxTest, AFullBoxGivesUpItsOldestMessageAlsoOneThatWentToTheEnd)
+{
+    box.Push(1);
+    TryAll(1s, {{1, SendOutcome::Refused}});
+    for (const int message : {2, 3, 4})
+        box.Push(message);
+    EXPECT_THAT(givenUp, ElementsAre(1));
+}
