@@ -4,6 +4,7 @@
 #include "station/database/station_state.h"
 #include "station/events/actions/action_target.h"
 #include "station/events/actions/notices/fire_monitoring.h"
+#include "station/events/actions/notices/notifications.h"
 #include "station/events/event_context.h"
 #include "station/events/processing_record.h"
 #include "station/objects/event_codes.h"
@@ -95,6 +96,7 @@ void ApplyToLiveState(ActionTarget& target, s_MessForProcessing& message)
         object.Set(LampFlag::Fire, code == kOperFireSet);
         if (code == kOperFireCleared)
             object.m_BurningZones.reset();
+        target.outcome.alarmKindText = m_a_AlarmKindText_ForObject(target.settings, code, object, target.address);
         return target.MarkForFireService(code == kOperFireSet ? kFireMarkFire : kFireMarkRestored);
     case kOperTestRestored:
         return RestartInterval(target.timers.test);

@@ -5,7 +5,6 @@
 #include "station/database/message_hold.h"
 #include "station/database/station_state.h"
 #include "station/events/actions/acknowledgement_refresh.h"
-#include "station/events/actions/notices/notifications.h"
 #include "station/events/actions/notices/response_team.h"
 #include "station/events/commands/command_rules.h"
 #include "station/events/journal/journal.h"
@@ -100,10 +99,7 @@ void LampCommands::StartMaintenance(std::chrono::minutes duration) const
 
 void LampCommands::SetFire(bool on) const
 {
-    if (!Raise(on ? kOperFireSet : kOperFireCleared) || !on || !m_context.outputs.notifications)
-        return;
-    if (const auto text = m_a_AlarmKindText_ForObject(m_context.state.m_settings, kOperFireSet, *Object(), m_address))
-        m_context.outputs.notifications->m_a_SendWays_SendNotification(*text);
+    Raise(on ? kOperFireSet : kOperFireCleared);
 }
 
 void LampCommands::RestorePeriodics(OperatorEventCode code) const

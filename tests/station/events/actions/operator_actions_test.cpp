@@ -1,9 +1,11 @@
 #include "station/events/actions/acknowledgement_refresh.h"
 #include "station/events/actions/operator_actions.h"
+#include "station/events/commands/lamp_commands.h"
 #include "station/objects/reload/reload.h"
 #include "tests/support/events/processing_station.h"
 
 using testing::IsEmpty;
+using testing::SizeIs;
 
 namespace {
 
@@ -81,6 +83,18 @@ TEST_F(OperatorActions, SetTheLampAndEndLosses)
         EXPECT_EQ(timers.protection.IsDue(), protectionLost) << code;
     }
     EXPECT_TRUE(StoredRows().back().wasArmed);
+}
+
+TEST_F(OperatorActions, AFireSetAtAClientIsToldToTheEmergencyServiceByTheServerAlone)
+{
+    state.m_settings.m_SMSforR5T.m_ON = shop.SMSR5T_ON = shop.SMSR5T_F_ON = true;
+    shop.SMSR5T_SENDWAY = QUuid::createUuid();
+    ProcessingStation client(*this, 2);
+    for (const bool on : {true, false})
+        LampCommands(client.processor, kShop).SetFire(on);
+    TakeCopiesFrom(client);
+    EXPECT_THAT(client.outputs.notifications, IsEmpty());
+    EXPECT_THAT(outputs.notifications, SizeIs(1));
 }
 
 TEST_F(OperatorActions, MaintenanceSilencesAnObjectUntilItsTimeOrAnArmingInsideTheArmedHours)
