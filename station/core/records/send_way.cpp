@@ -26,10 +26,18 @@ QUuid DefaultRuleFor(const s_SendWaysSetts& list, SendType type)
     return m_a_SendWays_GetGuidOfDefaultWay(list, type == SendType::Sms ? e_defaultness_ForSms : e_defaultness_ForMail);
 }
 
-std::optional<s_SendWay> FindSwitchedOn(const s_SendWaysSetts& list, const QUuid& guid)
+/// The default for that type. Where it is missing, any way that works is better than none.
+std::optional<s_SendWay> DefaultWayFor(const s_SendWaysSetts& list, SendType type)
 {
-    const s_SendWay* way = m_a_SendWays_FindByGuid(list, guid);
-    return !guid.isNull() && way && way->m_ison ? std::optional(*way) : std::nullopt;
+    const s_SendWay* rule = m_a_SendWays_FindByGuid(list, DefaultRuleFor(list, type));
+    const s_SendWay* chosen = rule ? m_a_SendWays_FindByGuid(list, rule->GetReferentGuid()) : nullptr;
+    if (chosen && chosen->m_sendtype == type)
+        return *chosen;
+    for (const auto& [guid, way] : list) {
+        if (way.IsUserWay() && way.m_ison && way.m_sendtype == type && type != SendType::None)
+            return way;
+    }
+    return std::nullopt;
 }
 
 bool MatchesWhole(const char* pattern, const QString& text)
@@ -175,18 +183,20 @@ std::optional<s_SendWay> m_a_SendWays_ResolveWayForAddress(const s_SendWaysSetts
                                                            const QString& address, const s_SendWay& tested)
 {
     std::optional<s_SendWay> way = m_a_SendWays_FindByGuidOrTested(list, guid, tested);
-    if (!way || !way->m_ison)
+    if (guid.isNull() || (way && HasReferent(*way) && way->GetReferentGuid().isNull()))
         return std::nullopt;
-    if (way->m_defaultness == e_defaultness_byAddress)
-        way = FindSwitchedOn(list, DefaultRuleFor(list, m_a_AddressKind(address)));
-    if (!way || way->IsUserWay())
-        return way;
-    return FindSwitchedOn(list, way->GetReferentGuid());
+    if (way && HasReferent(*way))
+        way = m_a_SendWays_FindByGuidOrTested(list, way->GetReferentGuid(), tested);
+    // Also for a way that has been deleted: its users have not asked for silence.
+    if (!way || way->m_defaultness == e_defaultness_byAddress)
+        way = DefaultWayFor(list, m_a_AddressKind(address));
+    return way && way->m_ison ? way : std::nullopt;
 }
 
 bool m_a_IsPhoneNumber(const QString& text)
 {
-    return MatchesWhole(R"((?:7|8|\+7)?(?:\(\d+\))?\d{1,14})", text);
+    const QString digits = QString(text).remove(' ').remove('-');
+    return MatchesWhole(R"((?:7|8|\+7)?(?:\(\d+\))?\d{1,14})", digits);
 }
 
 bool m_a_IsEmailAddress(const QString& text)

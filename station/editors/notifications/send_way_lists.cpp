@@ -82,11 +82,13 @@ QUuid m_a_SendWays_EditSelectedUserWay(s_SendWaysSetts& list, QListWidget* box, 
     return way->m_GUID;
 }
 
-bool m_a_SendWays_DeleteSelectedUserWay(s_SendWaysSetts& list, QListWidget* box)
+bool m_a_SendWays_DeleteSelectedUserWay(s_SendWaysSetts& list, QListWidget* box, const QString& consequences)
 {
     const auto way = SelectedUserWay(list, box);
-    if (!way || !AskYesNo(box->window(),
-                          QString("Действительно хотите удалить способ '%1' ?").arg(way->GetDisplayName()), "Удаление"))
+    if (!way)
+        return false;
+    const QString question = "Действительно хотите удалить способ '" + way->GetDisplayName() + "' ?" + consequences;
+    if (!AskYesNo(box->window(), question, "Удаление"))
         return false;
     delete box->selectedItems().value(0);
     list.erase(way->m_GUID);

@@ -30,8 +30,8 @@ const s_SendWay* m_a_SendWays_GetWayOfListItem(const s_SendWaysSetts& list, cons
 
 /// Runs the editor, which sends its test messages through `notifier`. The way's GUID after OK, else null.
 QUuid m_a_SendWays_EditSelectedUserWay(s_SendWaysSetts& list, QListWidget* box, Notifier& notifier);
-/// Asks first. True when the way was deleted.
-bool m_a_SendWays_DeleteSelectedUserWay(s_SendWaysSetts& list, QListWidget* box);
+/// Asks first, naming the `consequences`. True when the way was deleted.
+bool m_a_SendWays_DeleteSelectedUserWay(s_SendWaysSetts& list, QListWidget* box, const QString& consequences = {});
 /// The selected way's GUID, null without a selection.
 QUuid m_a_SendWays_AssignListSelectionToDefault(s_SendWaysSetts& list, const QListWidget* box,
                                                 DefaultAssignment assignment);

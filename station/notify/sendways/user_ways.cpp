@@ -78,6 +78,29 @@ void SetReferentOfRule(s_SendWaysSetts& list, e_defaultness kind, const QUuid& r
         rule->second.SetReferentGuid(referent);
 }
 
+QUuid SuccessorOfWay(const s_SendWaysSetts& list, const s_SendWay& way)
+{
+    std::vector<const s_SendWay*> candidates = UserWaysInDisplayOrder(list);
+    std::erase_if(candidates, [&](const s_SendWay* other) {
+        return other->m_GUID == way.m_GUID || other->m_sendtype != way.m_sendtype || (way.IsOn() && !other->IsOn());
+    });
+    const auto isDefault = [&](const s_SendWay* other) {
+        return std::ranges::any_of(
+            kDefaultRules, [&](const DefaultRule& rule) { return ReferentOfRule(list, rule.kind) == other->m_GUID; });
+    };
+    std::ranges::stable_partition(candidates, isDefault);
+    return candidates.empty() ? QUuid() : candidates.front()->m_GUID;
+}
+
+void ReplaceUserWay(s_SendWaysSetts& list, const QUuid& way, const QUuid& successor)
+{
+    for (auto& [guid, rule] : list) {
+        if (rule.GetReferentGuid() == way)
+            rule.SetReferentGuid(successor);
+    }
+    list.erase(way);
+}
+
 void AssignWayToDefault(s_SendWaysSetts& list, const QUuid& guid, DefaultAssignment assignment)
 {
     const s_SendWay* way = m_a_SendWays_FindByGuid(list, guid);

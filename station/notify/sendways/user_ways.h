@@ -17,6 +17,12 @@ QUuid m_a_SendWays_AddUserWay(s_SendWaysSetts& list);
 QUuid ReferentOfRule(const s_SendWaysSetts& list, e_defaultness kind);
 void SetReferentOfRule(s_SendWaysSetts& list, e_defaultness kind, const QUuid& referent);
 
+/// What can take over from a way that is to be deleted: another of its type, the default if possible, and none that is
+/// switched off unless that way is. Null when there is none.
+QUuid SuccessorOfWay(const s_SendWaysSetts& list, const s_SendWay& way);
+/// Deletes a way. The rules that stand for it then stand for `successor`.
+void ReplaceUserWay(s_SendWaysSetts& list, const QUuid& way, const QUuid& successor);
+
 enum class DefaultAssignment { ForSms = 2, ForMail = 3, Clear = -100 };
 
 /// Makes a user way the default for SMS or for mail, if it is of that type, or takes both roles from it.

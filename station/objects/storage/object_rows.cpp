@@ -391,6 +391,8 @@ void ReadObjectRow(const Row& row, const s_SendWaysSetts& ways, ObjectConfig& ob
     TakeLists(row, object);
     TakeFireMonitoring(row, object);
     TakeFeedback(row, ways, object.m_FeedBackProps);
+    if (!object.SMSR5T_SENDWAY.isNull() && !ways.contains(object.SMSR5T_SENDWAY))
+        object.SMSR5T_SENDWAY = m_a_SendWays_GetGuidOfDefaultWay(ways, e_defaultness_byAddress);
 }
 
 ObjectIntervals ReadObjectIntervals(const Row& row)

@@ -22,7 +22,7 @@ void WriteObjectToBase(Database& db, s_ObjAddr address, const ObjectConfig& obje
 Status StoreObjectImeis(Database& db, s_ObjAddr address, const ObjImeiList& list);
 
 /// Reads a row of pr_GET_LASTCHA_OBJECTZ over `object`. Most NULL columns leave their member alone; the item lists
-/// are not in the row. A recipient whose way is not in `ways` gets the rule that chooses by the address.
+/// are not in the row. A way that is not in `ways` is replaced by the rule that chooses by the address.
 void ReadObjectRow(const Row& row, const s_SendWaysSetts& ways, ObjectConfig& object);
 ObjectIntervals ReadObjectIntervals(const Row& row);
 

@@ -54,8 +54,8 @@ TEST_F(SendWays, TheAddressChoosesBetweenTheDefaults)
         {"+7(912)5550123", sms},
         {"89125550123", sms},
         {"duty@example.org", mail},
-        {"8 912 555", {}},
-        {"555-0123", {}},
+        {"+7 (912) 555-01-23", sms},
+        {"555_0123", {}},
         {"+7123456789012345", {}},
         {"89125550123\n", {}},
         {"a@b", {}},
@@ -66,7 +66,21 @@ TEST_F(SendWays, TheAddressChoosesBetweenTheDefaults)
         EXPECT_EQ(Resolve(Rule(e_defaultness_byAddress), address), way) << address;
 }
 
-TEST_F(SendWays, AMissingOrSwitchedOffWayResolvesToNothingUnlessItIsBeingTested)
+TEST_F(SendWays, ADeletedWayIsReplacedByOneThatReachesTheAddress)
+{
+    const QUuid deleted = Add(e_defaultness_UserSet, SendType::Sms);
+    const QUuid sms = Add(e_defaultness_UserSet, SendType::Sms);
+    const QUuid mail = Add(e_defaultness_UserSet, SendType::Mail);
+    m_list[Rule(e_defaultness_ForTechnic)].SetReferentGuid(deleted);
+    m_list.erase(deleted);
+    for (const QUuid& guid : {deleted, Rule(e_defaultness_ForTechnic), Rule(e_defaultness_byAddress)}) {
+        EXPECT_EQ(Resolve(guid, "89125550123"), sms);
+        EXPECT_EQ(Resolve(guid, "duty@example.org"), mail);
+    }
+    EXPECT_TRUE(Resolve({}, "89125550123").isNull()) << "nobody has chosen a way";
+}
+
+TEST_F(SendWays, ASwitchedOffWayResolvesToNothingUnlessItIsBeingTested)
 {
     const QUuid sms = Add(e_defaultness_UserSet, SendType::Sms);
     const s_SendWay onScreen = m_list[sms];

@@ -62,7 +62,7 @@ protected:
     {
         at.state.m_settings.m_bOnceObjectQuiting = true;
         at.data.m_Objects.m_a_ConditionsNP_GetRawPtr(kShop)->ma_AZM = 2;
-        at.data.m_a_Gbrs[3] = {3, "Сокол", "+79007654321"};
+        at.data.m_a_Gbrs[3] = {3, "Сокол"};
         at.data.m_a_Operators[kOperatorNumber] = at.state.m_curOperator;
     }
 

@@ -202,11 +202,14 @@ TEST_F(AlarmRoad, AResponseTeamGetsItsSmsAlsoWhenItsRuleChoosesByAddress)
 {
     StartWithRecipients();
     s_SendWaysSetts& ways = data.m_a_SendWays;
+    data.m_a_Gbrs[1].GBR_CELL = "+79001234567";
+    CallResponseTeam(processor, 1, kShop);
+    EXPECT_TRUE(ui.WasTold("Группа не получит СМС"));
+
     for (const s_SendWay* way : UserWaysInDisplayOrder(ways))
         m_a_SendWays_FillDefaultsWithUserWay(ways, way->m_GUID);
     ways.at(m_a_SendWays_GetGuidOfDefaultWay(ways, e_defaultness_ForGBR))
         .SetReferentGuid(m_a_SendWays_GetGuidOfDefaultWay(ways, e_defaultness_byAddress));
-    data.m_a_Gbrs[1].GBR_CELL = "+79001234567";
 
     CallResponseTeam(processor, 1, kShop);
     EXPECT_TRUE(RunUntil([&] { return modem.sentPdus.size() == 1; }));

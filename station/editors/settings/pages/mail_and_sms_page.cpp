@@ -3,6 +3,7 @@
 #include "station/editors/notifications/send_way_lists.h"
 #include "station/editors/settings/pages/pages.h"
 #include "station/editors/settings/settings_page.h"
+#include "station/objects/storage/send_way_users.h"
 #include "station/objects/storage/send_ways_storage.h"
 #include "station/widgets/dialogs/info_dialog.h"
 #include "station/widgets/widget_tools.h"
@@ -130,11 +131,37 @@ private:
         if (!RequireEditPermission(Action::EditServices) || !selected)
             return;
         const QUuid guid = selected->m_GUID;
+        const QUuid successor = SuccessorOfWay(shown, *selected);
+        const SendWayUsers users = FindSendWayUsers(m_data.m_Objects, shown, guid);
+        const QString userNames = users.Text(m_data.m_Objects);
         const LampPanelAway away(*this);
-        if (!m_a_SendWays_DeleteSelectedUserWay(shown, m_list))
+        if (!users.IsEmpty() && successor.isNull()) {
+            return TellError("Другого работающего способа того же вида нет, а этим пользуются:\n" + userNames +
+                             "\n\nСначала добавьте другой способ.");
+        }
+        QString consequences;
+        if (!users.IsEmpty()) {
+            consequences = "\n\nИм пользуются:\n" + userNames + "\n\nОни перейдут на способ '" +
+                           m_a_SendWays_GetDisplayNameByGuid(shown, successor) + "'.";
+        }
+        if (!m_a_SendWays_DeleteSelectedUserWay(shown, m_list, consequences))
             return;
-        StoreWays([&](s_SendWaysSetts& ways) { ways.erase(guid); });
+        ReplaceWay(guid, successor);
         ShowChangedWays(guid);
+    }
+
+    void ReplaceWay(const QUuid& guid, const QUuid& successor)
+    {
+        const auto moveObjects = [&](Database& db) {
+            return TryDatabase([&] { ReplaceSendWayOfObjects(db, guid, successor); });
+        };
+        if (!WriteRows("Не удалось перевести объекты на другой способ отправки", moveObjects) ||
+            !StoreWays([&](s_SendWaysSetts& ways) { ReplaceUserWay(ways, guid, successor); }))
+            return;
+        for (QComboBox* combo : {m_technicianWay, m_teamsWay}) {
+            if (combo->currentData().toUuid() == guid)
+                combo->setCurrentIndex(combo->findData(successor));
+        }
     }
 
     void OfferDefaults(QPoint point)

@@ -1,5 +1,6 @@
 #include "station/events/actions/notices/response_team.h"
 
+#include "station/core/operator_interface.h"
 #include "station/core/records/net_mess.h"
 #include "station/database/station_state.h"
 #include "station/events/message_processor.h"
@@ -33,12 +34,15 @@ void GBR_SendObjectCoords(MessageProcessor& processor, quint16 team, s_ObjAddr a
     // The rule may stand for the choice by address, and the sender follows only one rule.
     const QUuid rule = m_a_SendWays_GetGuidOfDefaultWay(data.m_a_SendWays, e_defaultness_ForGBR);
     const auto way = m_a_SendWays_ResolveWayForAddress(data.m_a_SendWays, rule, called->second.GBR_CELL);
-    const s_SendQueueItem sms{.wayGuid = way ? way->m_GUID : QUuid(),
+    const s_SendQueueItem sms{.wayGuid = way.value_or(s_SendWay()).m_GUID,
                               .text = NavigationText(*object),
                               .recipient = called->second.GBR_CELL,
                               .object = address};
     processor.ProMes_MakeOperatorEvent(kOperTeamCalled, address, {.team = team, .by = caller->second});
-    if (context.outputs.notifications && !sms.wayGuid.isNull())
+    if (!way && !sms.recipient.isEmpty())
+        context.operatorInterface.Notify({"Группа не получит СМС: для неё нет работающего способа отправки.\n"
+                                          "Проверьте её телефон и настройки «Почта и SMS»."});
+    else if (way && context.outputs.notifications)
         context.outputs.notifications->m_a_SendWays_SendNotification(sms);
 }
 

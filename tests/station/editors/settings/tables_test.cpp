@@ -340,8 +340,14 @@ TEST_F(SettingsSheet, SendWaysAreWrittenAtOnceAndTheirRolesOnSave)
     EXPECT_EQ(ruleOf(e_defaultness_ForGBR), "Первый");
 
     list.setCurrentRow(before);
-    script.Message("удалить способ 'Первый'", QMessageBox::Yes);
+    script.Message("Правило для ГБР\n\nОни перейдут на способ 'Второй'", QMessageBox::Yes);
     Click(page, "deleteWay");
     EXPECT_EQ(m_a_SendWays_CountKind(other.Follow().m_a_SendWays, e_defaultness_UserSet), before + 1);
-    EXPECT_EQ(Find<QComboBox>(page, "teamsWay").currentIndex(), 0);
+    EXPECT_EQ(ruleOf(e_defaultness_ForGBR), "Второй");
+    EXPECT_TRUE(Find<QComboBox>(page, "teamsWay").currentText().contains("Второй"));
+
+    list.setCurrentRow(before);
+    script.Message("этим пользуются:\nПо умолчанию для СМС");
+    Click(page, "deleteWay");
+    EXPECT_EQ(ruleOf(e_defaultness_ForSms), "Второй");
 }
