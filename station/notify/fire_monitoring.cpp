@@ -61,11 +61,14 @@ FireMonitoring::FireMonitoring(StationState& state, ReferenceData& data, SystemE
                      });
 }
 
-void FireMonitoring::Start()
+void FireMonitoring::Start(bool canExchange)
 {
     if (m_state.m_edition != Edition::Plus)
         return;
     ResumeFromRecordedState();
+    m_absence.Restart();
+    if (!canExchange)
+        return;
     m_client.SetThisWorkstation(m_state.Workstation());
     m_client.StartThread();
 }
@@ -97,6 +100,8 @@ void FireMonitoring::FireMon_SelectAndMarkSent()
     if (m_client.IsActive()) {
         SelectObjects();
         SelectEvents();
+    } else {
+        m_lastSelectedId.reset();
     }
 }
 
@@ -146,8 +151,8 @@ void FireMonitoring::ResumeFromRecordedState()
     Attempt([this] {
         m_FireMonLastWrittenOk =
             m_state.m_db.QueryInt("select M_FIREMONITORING_SER_CONNECTED from INTER_WS_SETTS") != 0;
+        m_FireMonWsConnected = m_FireMonLastWrittenOk;
         m_data.m_FireMonConnected.Set(m_FireMonLastWrittenOk);
-        m_lastSelectedId = m_state.m_db.QueryInt("select max(MESSAGE_ID) from MESS_LOG");
     });
 }
 
@@ -170,20 +175,25 @@ void FireMonitoring::WatchExchangeWorkstation(const s_FireMonConnSetts& settings
 {
     if (!settings.on || settings.workstation == m_state.Workstation())
         return;
-    if (m_isClientConnected(settings.workstation))
+    if (m_isClientConnected(settings.workstation)) {
         m_FireMonWsConnected = true;
-    else if (UpdateSharedRow(m_state.m_db, m_FireMonWsConnected ? kJustLost : kDisconnected))
+        m_absence.Restart();
+    } else if (m_absence.IsExpired() &&
+               UpdateSharedRow(m_state.m_db, m_FireMonWsConnected ? kJustLost : kDisconnected)) {
         m_FireMonWsConnected = false;
+    }
 }
 
 void FireMonitoring::RecordExchangeState(const s_FireMonConnSetts& settings)
 {
-    const bool ok = m_data.m_FireMonConnected.Get();
-    // Where no exchange runs the state is only a copy of the row, and its change is no news.
+    // Where no exchange is meant to run the state is only a copy of the row, and its change is no news.
     if (!settings.on || settings.workstation != m_state.Workstation()) {
-        m_FireMonLastWrittenOk = ok;
+        m_FireMonLastWrittenOk = m_data.m_FireMonConnected.Get();
         return;
     }
+    if (!m_client.IsRunning())
+        m_data.m_FireMonConnected.Set(false);
+    const bool ok = m_data.m_FireMonConnected.Get();
     if (ok != m_FireMonLastWrittenOk && !UpdateSharedRow(m_state.m_db, ok ? kJustRestored : kJustLost))
         return;
     m_FireMonLastWrittenOk = ok;
@@ -208,12 +218,15 @@ void FireMonitoring::SelectObjects()
 void FireMonitoring::SelectEvents()
 {
     auto& stream = m_client.Events();
-    if (!m_client.TakesEvents())
+    // What has been sent but not marked would be selected again.
+    if (!m_client.TakesEvents() || !stream.sent.IsEmpty())
         return;
     Attempt([&] {
-        auto batch = SelectFireMonEvents(m_state.m_db, stream.mark, m_lastSelectedId);
+        if (!m_lastSelectedId)
+            m_lastSelectedId = LastSentFireMonEvent(m_state.m_db);
+        auto batch = SelectFireMonEvents(m_state.m_db, stream.mark, *m_lastSelectedId);
         for (const s_FireMonObjectEvent& event : batch)
-            m_lastSelectedId = std::max(m_lastSelectedId, event.messageId);
+            m_lastSelectedId = std::max(*m_lastSelectedId, event.messageId);
         stream.queue.PushAll(std::move(batch));
     });
 }

@@ -21,8 +21,8 @@ public:
 
     FireMonitoring(StationState& state, ReferenceData& data, SystemEventSink& events, ClientPresence isClientConnected);
 
-    /// Only for a station that was started with "-sc". Does nothing in the basic edition.
-    void Start();
+    /// Only a station that was started with "-sc" can exchange. Does nothing in the basic edition.
+    void Start(bool canExchange = true);
     /// Breaks off the request under way. Call it before the database closes.
     void Stop();
 
@@ -53,11 +53,14 @@ private:
     s_TickTimer m_indicatorsTimer = s_TickTimer::Expired(5s);
     s_TickTimer m_watchTimer = s_TickTimer::Expired(10s);
     s_TickTimer m_exchangeTimer = s_TickTimer::Expired(1s);
+    /// After a start of the server its clients need a while to come back.
+    s_TickTimer m_absence{1min};
     bool m_FireMonWsConnected = true;
     bool m_FireMonLastWrittenOk = false;
-    /// The journal's last row at the start, then the highest one handed to the client. A newer row goes out even when
-    /// its time is not above the mark: it was written within the same millisecond, or the clock was set back.
-    qint64 m_lastSelectedId = 0;
+    /// The last row that was sent, then the highest one handed to the client. A newer row goes out even when its time
+    /// is not above the mark: it was written within the same millisecond, or the clock was set back. Unset while no
+    /// exchange runs, since what the client then holds is dropped.
+    std::optional<qint64> m_lastSelectedId;
 
     CThread_FIREMONITORING_client m_client;
     QObject m_connections;

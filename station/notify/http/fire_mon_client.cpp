@@ -28,12 +28,16 @@ constexpr auto kRefusedObjectsKey = "objects";
 constexpr auto kRefusedEventsKey = "events";
 
 constexpr int kNoReply = 0;
+constexpr int kFirstRedirection = 300;
 
-/// Any other refusal is final.
+/// Only these judge the records themselves. Any other refusal, such as 401 or 404, ends once somebody mends its cause.
 bool IsWorthRepeating(int httpStatus)
 {
-    constexpr int kFirstServerError = 500;
-    return httpStatus == kNoReply || httpStatus >= kFirstServerError;
+    constexpr int kBadRequest = 400;
+    constexpr int kConflict = 409;
+    constexpr int kUnprocessable = 422;
+    const bool isTaken = httpStatus != kNoReply && httpStatus < kFirstRedirection;
+    return !isTaken && httpStatus != kBadRequest && httpStatus != kConflict && httpStatus != kUnprocessable;
 }
 
 /// For records that got a final answer.
@@ -128,8 +132,10 @@ void CThread_FIREMONITORING_client::Run(const std::stop_token& stop)
 void CThread_FIREMONITORING_client::RunCycle(const std::stop_token& stop)
 {
     const s_FireMonConnSetts previous = std::exchange(m_settings, m_sharedSettings.Get());
-    const bool runsHere = m_settings.on && m_settings.workstation == m_thisWorkstation && m_settings.port != 0 &&
-                          !m_settings.host.isEmpty();
+    const bool isOurs = m_settings.on && m_settings.workstation == m_thisWorkstation;
+    const bool runsHere = isOurs && m_settings.port != 0 && !m_settings.host.isEmpty();
+    if (isOurs && !runsHere)
+        m_exchangeOk.Set(false);
     m_FireMonActive = runsHere && m_settings == previous;
     if (!runsHere) {
         DropBatch(m_objects);

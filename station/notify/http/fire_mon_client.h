@@ -38,6 +38,7 @@ public:
 
     void StartThread();
     void StopThread();
+    bool IsRunning() const { return m_thread.IsRunning(); }
 
     void SetThisWorkstation(quint8 number) { m_thisWorkstation = number; }
     /// The settings allow the exchange here and have not changed for a second.

@@ -79,6 +79,11 @@ std::vector<s_FireMonObjectEvent> SelectFireMonEvents(Database& db, TimeKey afte
         {after, afterId}, kEventsPerBatch, ReadEvent);
 }
 
+qint64 LastSentFireMonEvent(Database& db)
+{
+    return db.QueryInt("select first 1 MESSAGE_ID from MESS_LOG where FIREMON_IS_SENT=1 order by MESSAGE_ID desc");
+}
+
 void MarkFireMonObjectsSent(Database& db, const std::vector<s_FireMonObjectDescribe>& objects, TimeKey mark)
 {
     Transaction transaction(db);

@@ -15,6 +15,8 @@ std::vector<s_FireMonObjectDescribe> SelectFireMonObjects(Database& db, TimeKey 
                                                           const std::map<qint16, QString>& objectTypes);
 /// Unsent events later than `after`, and those whose id is above `afterId` whatever their time.
 std::vector<s_FireMonObjectEvent> SelectFireMonEvents(Database& db, TimeKey after, qint64 afterId);
+/// The highest id among those that are marked as sent; 0 when there is none.
+qint64 LastSentFireMonEvent(Database& db);
 
 /// An object that has been edited since keeps its newer time, and so is selected again.
 void MarkFireMonObjectsSent(Database& db, const std::vector<s_FireMonObjectDescribe>& objects, TimeKey mark);

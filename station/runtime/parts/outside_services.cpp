@@ -26,8 +26,7 @@ OutsideServices::OutsideServices(const StationContext& station, GsmModem& modem,
 void OutsideServices::BeginWork()
 {
     m_notifier.Start();
-    if (m_withFireMonitoring)
-        m_fireMonitoring.Start();
+    m_fireMonitoring.Start(m_withFireMonitoring);
 }
 
 void OutsideServices::EndWork()

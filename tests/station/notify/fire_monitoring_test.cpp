@@ -192,6 +192,50 @@ TEST_F(FireMonitoringTest, ARefusedBatchIsSkippedUnmarkedAndEventsAfterAClockCha
     EXPECT_THAT(events, ElementsAre(2, 3, 4));
 }
 
+TEST_F(FireMonitoringTest, AFireIsSentAfterARestartAlthoughTheClockHadRunAheadBefore)
+{
+    AddObject(1, 0);
+    AddEvent(1, kNewYear + 10000000000);
+    fireMon->Start();
+    ASSERT_TRUE(RunUntil([&] { return MarkedEvents() == 1; }));
+    status = 503;
+    AddEvent(2, kNewYear);
+    ASSERT_TRUE(RunUntil([&] { return service.requests.back().body.contains(R"("inc_counter":"2")"); }));
+    Restart();
+    status = 200;
+    ASSERT_TRUE(RunUntil([&] { return MarkedEvents() == 2; }));
+    EXPECT_THAT(events, ElementsAre(1, 2));
+}
+
+TEST_F(FireMonitoringTest, OnlyARefusalOfTheRecordItselfIsFinal)
+{
+    AddObject(1, 0);
+    fireMon->Start();
+    int id = 0;
+    for (const int refusal : {401, 403, 404, 408, 413, 429, 302}) {
+        status = refusal;
+        ++id;
+        AddEvent(id, kNewYear + id);
+        const std::size_t before = service.requests.size();
+        ASSERT_TRUE(RunUntil([&] { return service.requests.size() > before + 3; }));
+        status = 200;
+        EXPECT_TRUE(RunUntil([&] { return MarkedEvents() == id; })) << refusal;
+    }
+    for (const int refusal : {400, 409, 422}) {
+        status = refusal;
+        ++id;
+        AddEvent(id, kNewYear + id);
+        const QByteArray counter = R"("inc_counter":")" + QByteArray::number(id) + '"';
+        const auto attempts = [&] {
+            return std::ranges::count_if(service.requests,
+                                         [&](auto& request) { return request.body.contains(counter); });
+        };
+        ASSERT_TRUE(RunUntil([&] { return attempts() == 1; }));
+        RunSeconds(5);
+        EXPECT_EQ(attempts(), 1) << refusal;
+    }
+}
+
 TEST_F(FireMonitoringTest, EventsThatTheServiceFailsOnBlockNoOthersAndAreTriedUntilTheyGo)
 {
     AddObject(1, 0);
@@ -360,20 +404,38 @@ TEST_F(FireMonitoringTest, OnlyMonitoredObjectsAreSelectedAndAnEditAfterTheSelec
     EXPECT_EQ(SelectFireMonObjects(db, kNewYear + 1, {}).size(), 1u);
 }
 
-TEST_F(FireMonitoringTest, TheServerReportsAnAbsentExchangeWorkstationOnce)
+TEST_F(FireMonitoringTest, TheServerReportsAnAbsentExchangeWorkstationOnceAndGivesItTimeToComeBack)
 {
+    db.Execute("update INTER_WS_SETTS set M_FIREMONITORING_SER_CONNECTED=1");
     AssignExchangeTo(3);
     AddObject(1, kNewYear);
     fireMon->Start();
-    RunSeconds(25);
-    EXPECT_THAT(raised, ElementsAre(286));
-
-    clientConnected = true;
-    RunSeconds(10);
-    clientConnected = false;
-    RunSeconds(10);
-    EXPECT_THAT(raised, ElementsAre(286, 286));
+    for (const int losses : {1, 2}) {
+        RunSeconds(50);
+        EXPECT_EQ(raised.size(), losses - 1u);
+        RunSeconds(60);
+        EXPECT_EQ(raised.size(), losses);
+        clientConnected = true;
+        RunSeconds(11);
+        clientConnected = false;
+    }
+    EXPECT_THAT(raised, testing::Each(286));
     EXPECT_TRUE(service.requests.empty());
+}
+
+TEST_F(FireMonitoringTest, AnExchangeThatCannotRunHereIsReportedAsLost)
+{
+    db.Execute("update INTER_WS_SETTS set M_FIREMONITORING_SER_CONNECTED=1");
+    fireMon->Start(false);
+    RunSeconds(3);
+    EXPECT_THAT(raised, ElementsAre(286));
+    EXPECT_FALSE(SharedRow().Bool("M_FIREMONITORING_SER_CONNECTED"));
+
+    db.Execute("update INTER_WS_SETTS set M_FIREMONITORING_SER_CONNECTED=1");
+    ASSERT_TRUE(SaveToBase(db, s_FireMonConnSetts{true, kServerWorkstation}));
+    fireMon->Start();
+    RunSeconds(3);
+    EXPECT_THAT(raised, ElementsAre(286, 286));
 }
 
 TEST_F(FireMonitoringTest, WhatChangedWhileTheExchangeWasStoppedIsReportedAfterItsStart)
