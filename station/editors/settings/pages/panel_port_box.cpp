@@ -1,5 +1,6 @@
 #include "station/editors/settings/pages/panel_port_box.h"
 
+#include "station/core/rights/permission.h"
 #include "station/database/station_state.h"
 #include "station/editors/programming/programming_dialog.h"
 #include "station/editors/settings/page_controls.h"
