@@ -141,6 +141,7 @@ struct DeviceCode {
     };
 
     std::uint16_t code = 0;
+    std::uint16_t endedBy = 0;  ///< The code that takes back what this one reports, for the same zone or device.
     const char* name = nullptr; ///< Without placeholders.
     const char* pattern = name; ///< To be filled with `FormatText`.
     CodeData data = CodeData::Unknown;

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cstdint>
-#include <span>
 
 /// A device's message by its code and data, to tell those that are about its links.
 struct LinkReport {
@@ -15,7 +14,3 @@ inline constexpr LinkReport kLinkLosses[] = {{126, 241}, {126, 242}};
 inline constexpr LinkReport kLinkBack{125, 245};
 
 bool IsLinkLoss(LinkReport report);
-
-/// What the report takes back: the return for a loss, the losses for the return, nothing for any other message.
-/// A repeat filter must let those through again, or the journal could end on a state that the link has left.
-std::span<const LinkReport> ContraryLinkReports(LinkReport report);

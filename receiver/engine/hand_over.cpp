@@ -2,6 +2,7 @@
 
 #include "common/device_codes.h"
 #include "common/text/json_fields.h"
+#include "common/threads/tick_timer.h"
 #include "platform/time/clock.h"
 #include "receiver/codetables/cid_line.h"
 #include "receiver/devices/packets/packet29.h"
@@ -81,6 +82,15 @@ void HandOver::Admit(s_received_message_item message, bool stationIsUp)
     if (!Register(message.m_record, stationIsUp))
         message.m_flags |= e_flag_not_registered;
     m_table.AddMessage(std::move(message));
+}
+
+/// The table and the other receiver have had them already.
+void HandOver::PassOn(const std::vector<s_received_message_item>& lastWords)
+{
+    for (const s_received_message_item& message : lastWords) {
+        const auto place = std::ranges::upper_bound(m_pending, message.m_messageNumber, {}, &PendingMessage::number);
+        m_pending.insert(place, {message.m_messageNumber, message.m_record, message.m_ruleGuid});
+    }
 }
 
 bool HandOver::Register(const s_decoded_six_bytes& record, bool stationIsUp)

@@ -31,7 +31,9 @@ public:
 
     /// Call these two every second.
     void TakeStationTables();
-    void ForgetOldMessages() { m_TimeMessageFilter.RemoveExpired(); }
+    void PassOnLastWords() { PassOn(m_TimeMessageFilter.TakeLastWords()); }
+    /// At the exit, once all else is under way.
+    void PassOnAllLastWords() { PassOn(m_TimeMessageFilter.TakeAllLastWords()); }
 
     bool IsPending(quint64 messageNumber) const;
     std::size_t PendingCount() const { return m_pending.size(); }
@@ -53,6 +55,7 @@ private:
     std::size_t ConvertMessagesForRelays();
 
     void Admit(s_received_message_item message, bool stationIsUp);
+    void PassOn(const std::vector<s_received_message_item>& lastWords);
     bool Register(const s_decoded_six_bytes& record, bool stationIsUp);
     void Distribute(const PendingMessage& message);
     /// Returns how many it dropped.

@@ -73,8 +73,13 @@ std::size_t ReceiverEngine::Stop()
     m_secondTimer.Stop();
 
     m_threads->StopDeviceServers();
-    while (m_handOver->HasWork(ConsumersUp(*m_threads, m_settings)))
-        RunHandOver();
+    const auto deliver = [this] {
+        while (m_handOver->HasWork(ConsumersUp(*m_threads, m_settings)))
+            RunHandOver();
+    };
+    deliver();
+    m_handOver->PassOnAllLastWords();
+    deliver();
     m_threads->StopLinks();
 
     const std::size_t undelivered = m_handOver->PendingCount() + m_shared->stationQueue.Size();
@@ -152,7 +157,7 @@ void ReceiverEngine::RunHandOver()
 void ReceiverEngine::RunEverySecond()
 {
     m_handOver->TakeStationTables();
-    m_handOver->ForgetOldMessages();
+    m_handOver->PassOnLastWords();
     m_devices = m_sessions.DeviceSessions_Snapshot();
     emit DevicesChanged();
 }

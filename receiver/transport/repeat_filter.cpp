@@ -1,49 +1,34 @@
 #include "receiver/transport/repeat_filter.h"
 
-#include "common/link_reports.h"
-
 #include <QHash>
+
+namespace {
+
+std::optional<std::chrono::milliseconds> DeviceTimeOf(const s_decoded_six_bytes& record)
+{
+    const QDateTime time = BcdDateTimeToUtc(record.CONT.time_dev_utc);
+    return time.isValid() ? std::optional<std::chrono::milliseconds>(time.toMSecsSinceEpoch()) : std::nullopt;
+}
+
+} // namespace
 
 void CTimeMessageFilter::CheckRepeat(s_received_message_item& message, std::chrono::seconds interval)
 {
-    const s_tmf_key key = KeyOf(message.m_record);
-    const s_tmf_entry fresh{s_TickTimer(interval), BcdDateTimeToUtc(message.m_record.CONT.time_dev_utc)};
-
-    const auto known = m_entries.find(key);
-    if (known == m_entries.end()) {
-        if (m_entries.size() < kMaxEntries)
-            m_entries.emplace(key, fresh);
-        else
-            message.m_flags |= e_flag_tmf_full;
-    } else {
-        // An invalid time on either side gives 0, and so a repeat.
-        s_tmf_entry& entry = known->second;
-        const std::chrono::milliseconds distance(entry.deviceTime.msecsTo(fresh.deviceTime));
-        if (distance < std::min<std::chrono::milliseconds>(interval, entry.takenBackAfter)) {
-            message.m_flags |= distance.count() >= 0 ? e_flag_repeat : e_flag_repeat | e_flag_time_back;
-            return;
-        }
-        entry = fresh;
+    const s_decoded_six_bytes& record = message.m_record;
+    const s_tmf_key key = KeyOf(record);
+    switch (m_filter.Check({key, DeviceTimeOf(record), OriginOf(record), ReportedStateOf(key)}, interval, message)) {
+    case RepeatVerdict::New:
+        break;
+    case RepeatVerdict::Repeated:
+        message.m_flags |= e_flag_repeat;
+        break;
+    case RepeatVerdict::MapFull:
+        message.m_flags |= e_flag_tmf_full;
+        break;
+    case RepeatVerdict::TimeWentBack:
+        message.m_flags |= e_flag_repeat | e_flag_time_back;
+        break;
     }
-    TakeBackContraries(key, fresh.deviceTime);
-}
-
-void CTimeMessageFilter::TakeBackContraries(s_tmf_key key, const QDateTime& deviceTime)
-{
-    for (const LinkReport contrary : ContraryLinkReports({key.kyrMesCod, key.dataWord})) {
-        key.kyrMesCod = contrary.code;
-        key.dataWord = contrary.data;
-        if (const auto known = m_entries.find(key); known != m_entries.end()) {
-            s_tmf_entry& entry = known->second;
-            entry.takenBackAfter =
-                std::min(entry.takenBackAfter, std::chrono::milliseconds(entry.deviceTime.msecsTo(deviceTime)));
-        }
-    }
-}
-
-void CTimeMessageFilter::RemoveExpired()
-{
-    std::erase_if(m_entries, [](const auto& entry) { return entry.second.lifetime.IsExpired(); });
 }
 
 CTimeMessageFilter::s_tmf_key CTimeMessageFilter::KeyOf(const s_decoded_six_bytes& record)

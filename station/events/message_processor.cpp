@@ -90,18 +90,6 @@ void ApplyRegionNumberShift(const ReferenceData& data, DecodedMessage& message)
     message.region = shift->second.REGIONNAME;
 }
 
-bool CheckRepeatWindow(RepeatMap& repeats, const s_ProgramSettings& settings, const DecodedMessage& message)
-{
-    // The same report again is news once the link has changed in between, and the wait for its return takes in copies.
-    if (IsLinkLoss(message)) {
-        repeats.EndSeries(RepeatKeyOfLinkBack(message), message.stamp);
-        return false;
-    }
-    const std::chrono::seconds window(message.code == kMessCode4p2 ? settings.Get4p2Timeout()
-                                                                   : settings.GetKyrTimeout());
-    return repeats.RepeatWindowCheck(message.KeyForRepeats(), message.stamp, window) == RepeatVerdict::Repeated;
-}
-
 bool IsHeld(const StationState& state, char kind)
 {
     return state.m_bSoftRestart || state.m_msgKindHold.GetByLetter(kind);
@@ -137,8 +125,7 @@ MessageProcessor::MessageProcessor(StationState& state, ReferenceData& data, Jou
 
 MessageProcessor::~MessageProcessor() = default;
 
-/// A deleted object's lost link stays, as the report of a device that has no card. So does the repeat filter, which
-/// goes by the numbers that devices send.
+/// A deleted object's messages go on waiting, as the reports of a device that has no card.
 void MessageProcessor::FollowObject(s_ObjAddr from, s_ObjAddr to)
 {
     const auto ignoring = m_context.ignoredAlarms.extract(from);
@@ -150,6 +137,7 @@ void MessageProcessor::FollowObject(s_ObjAddr from, s_ObjAddr to)
         m_context.ignoredAlarms[to] = ignoring.mapped();
     std::ranges::replace(m_context.blackListedUsers, from, to);
     m_linkLosses.Renumber(from, to);
+    m_repeats.Renumber(from, to);
 }
 
 bool MessageProcessor::AcceptsDeviceMessages() const
@@ -264,19 +252,19 @@ bool MessageProcessor::ProMes_ProcessIncomingMessage(s_MessForProcessing& messag
         message.m_Operator = m_context.state.m_curOperator;
     if (message.OperatorNumber() > kLastOperatorNumber)
         message.m_Operator.reset();
-    return Submit(message, message.AroseHere() ? LinkLosses::HoldBack : LinkLosses::Write);
+    return Submit(message, message.AroseHere() ? Hold::Allowed : Hold::Over);
 }
 
-bool MessageProcessor::Submit(s_MessForProcessing& message, LinkLosses linkLosses)
+bool MessageProcessor::Submit(s_MessForProcessing& message, Hold hold)
 {
     if (!PassesGates(message))
         return false;
     if (m_processing) {
-        m_deferred.push_back({message, linkLosses});
+        m_deferred.push_back({message, hold});
         return true;
     }
 
-    Dispatch(message, linkLosses);
+    Dispatch(message, hold);
     if (m_openPasses == 0)
         message.m_NewId = EndOfWork();
     else if (m_writer->Rows().HasFullBatch())
@@ -285,7 +273,7 @@ bool MessageProcessor::Submit(s_MessForProcessing& message, LinkLosses linkLosse
     while (!m_deferred.empty()) {
         Deferred next = std::move(m_deferred.front());
         m_deferred.pop_front();
-        Submit(next.message, next.linkLosses);
+        Submit(next.message, next.hold);
     }
     return true;
 }
@@ -309,12 +297,12 @@ bool MessageProcessor::PassesGates(const s_MessForProcessing& message) const
     return state.m_bDataLoaded && (message.AroseHere() ? state.m_messageFlow.load() : !state.IsServer());
 }
 
-void MessageProcessor::Dispatch(s_MessForProcessing& message, LinkLosses linkLosses)
+void MessageProcessor::Dispatch(s_MessForProcessing& message, Hold hold)
 {
     const QScopedValueRollback processing(m_processing, true);
     switch (message.m_chKind) {
     case kMessKindDevice:
-        ProcessDeviceMessage(message, linkLosses);
+        ProcessDeviceMessage(message, hold);
         break;
     case kMessKindSystem:
     case kMessKindOperator:
@@ -375,12 +363,12 @@ bool MessageProcessor::MayAcknowledge(const s_MessForProcessing& message) const
     return message.AroseHere() || (client && CheckWorkstation(Action::Acknowledge, client->rights));
 }
 
-void MessageProcessor::ProcessDeviceMessage(s_MessForProcessing& message, LinkLosses linkLosses)
+void MessageProcessor::ProcessDeviceMessage(s_MessForProcessing& message, Hold hold)
 {
     // Devices report to the server, and clients hear of it from there.
     if (message.AroseHere() != m_context.state.IsServer())
         return;
-    if (message.Has(kMessFlagHasAlarm) && linkLosses == LinkLosses::HoldBack && m_context.outputs.receiverLink)
+    if (message.Has(kMessFlagHasAlarm) && hold == Hold::Allowed && m_context.outputs.receiverLink)
         m_context.outputs.receiverLink->NoteAlarmRecord();
 
     std::optional<DecodedMessage> decoded = DecodeDeviceMessage(message);
@@ -390,12 +378,12 @@ void MessageProcessor::ProcessDeviceMessage(s_MessForProcessing& message, LinkLo
         message.ClearProcessingBits();
     const QScopedValueRollback attached(message.m_pDevState, &*decoded);
     if (decoded->decoded)
-        ProcessDecoded(message, linkLosses);
+        ProcessDecoded(message, hold);
     else if (decoded->code == kMessUndecoded)
         NoteArrival(message, platform::LocalNow());
 }
 
-void MessageProcessor::ProcessDecoded(s_MessForProcessing& message, LinkLosses linkLosses)
+void MessageProcessor::ProcessDecoded(s_MessForProcessing& message, Hold hold)
 {
     const DecodedMessage& decoded = *message.m_pDevState;
     const StationState& state = m_context.state;
@@ -406,12 +394,14 @@ void MessageProcessor::ProcessDecoded(s_MessForProcessing& message, LinkLosses l
     // A loss whose wait ended since the last tick must not be journaled after its return.
     if (IsLinkBack(decoded)) {
         for (s_MessForProcessing& loss : m_linkLosses.TakeDueOf(decoded.address))
-            ProcessDeviceMessage(loss, LinkLosses::Write);
+            ProcessDeviceMessage(loss, Hold::Over);
     }
 
     // Clients hear of a lost link when its wait is over, or they would sound for one that never gets a row.
-    const bool isLinkLoss = linkLosses == LinkLosses::HoldBack && IsLinkLoss(decoded);
-    MarkRepeat(message);
+    const bool isLinkLoss = hold == Hold::Allowed && IsLinkLoss(decoded);
+    // The server decides for all: a client that judged by its own window would sound for a message without a row.
+    if (hold == Hold::Allowed && !message.Has(kMessFlagNoJournal))
+        message.Set(kMessFlagRepeat, m_repeats.IsRepeat(message, state.m_settings));
     if (!isLinkLoss)
         ProMes_CopyToWorkstations(m_context, message);
     MarkIgnored(message);
@@ -421,7 +411,7 @@ void MessageProcessor::ProcessDecoded(s_MessForProcessing& message, LinkLosses l
     if (IsToBeJournaled(message)) {
         if (state.IsServer())
             m_imeis->Record(decoded.address, decoded.imei);
-        m_writer->WriteDeviceMessage(message, arrival, linkLosses);
+        m_writer->WriteDeviceMessage(message, arrival, hold);
         m_lampsChanged = true;
     }
     ForwardToMessageService(m_context, message);
@@ -434,8 +424,8 @@ bool MessageProcessor::MatchToObject(s_MessForProcessing& message, const QDateTi
     const bool isPanelPacket = !message.Has(kMessFlagHasAlarm);
     if (isPanelPacket)
         ApplyRegionNumberShift(m_context.data, decoded);
-    // A loss that has waited knows its object, which may have been renumbered meanwhile.
-    if (IsLinkLoss(decoded) && message.m_Addr.IsValid())
+    // A message that has waited knows its object, which may have been renumbered meanwhile.
+    if (message.m_Addr.IsValid())
         decoded.address = message.m_Addr;
     message.m_Addr = decoded.address;
     message.m_wCode = decoded.code;
@@ -447,14 +437,6 @@ bool MessageProcessor::MatchToObject(s_MessForProcessing& message, const QDateTi
         return false;
     }
     return true;
-}
-
-/// The server decides for all: a client that judged by its own window would sound for a message without a row.
-void MessageProcessor::MarkRepeat(s_MessForProcessing& message)
-{
-    const DecodedMessage& decoded = *message.m_pDevState;
-    if (m_context.state.IsServer() && !message.Has(kMessFlagNoJournal) && !decoded.IsPosition())
-        message.Set(kMessFlagRepeat, CheckRepeatWindow(m_repeats, m_context.state.m_settings, decoded));
 }
 
 void MessageProcessor::MarkIgnored(s_MessForProcessing& message) const
@@ -523,8 +505,10 @@ void MessageProcessor::LogProgramStopEvents()
         return;
 
     // Processing is held by now, so all of these go past its gates.
+    for (s_MessForProcessing& lastWord : m_repeats.TakeAllLastWords())
+        Dispatch(lastWord, Hold::Over);
     for (s_MessForProcessing& loss : m_linkLosses.TakeAll())
-        Dispatch(loss, LinkLosses::Write);
+        Dispatch(loss, Hold::Over);
 
     s_MessForProcessing shiftEnd(kMessKindOperator, kOperShiftHandedOver);
     if (state.m_curOperator.number <= kLastOperatorNumber)
@@ -543,13 +527,14 @@ void MessageProcessor::LogProgramStopEvents()
 
 void MessageProcessor::Tick()
 {
-    m_repeats.RemoveExpired();
     m_writer->Rows().Retry();
 
     const IntakePass pass(*this);
     if (AcceptsDeviceMessages()) {
         for (s_MessForProcessing& loss : m_linkLosses.TakeDue())
-            Submit(loss, LinkLosses::Write);
+            Submit(loss, Hold::Over);
+        for (s_MessForProcessing& lastWord : m_repeats.TakeLastWords())
+            Submit(lastWord, Hold::Over);
     }
     if (!m_context.state.IsServer()) {
         m_context.blackListedUsers.clear();

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "station/core/records/repeat_window.h"
 #include "station/events/event_context.h"
 #include "station/events/processing/link_losses.h"
+#include "station/events/processing/message_repeats.h"
 #include "station/events/processing_record.h"
 #include "station/events/texts/loader_row.h"
 #include "station/objects/event_sink.h"
@@ -81,10 +81,10 @@ public:
 
     /// Holds processing while `save` stores the edit, then journals the event whose code it returns (0 for none).
     quint16 ApplyObjectEditThroughSluice(const s_ObjEditRequest& request, const std::function<quint16()>& save);
-    /// At exit: the link losses that still wait, and the end of the shift and of the workstation's work.
+    /// At exit: the messages that still wait, and the end of the shift and of the workstation's work.
     void LogProgramStopEvents();
 
-    /// Call it once a second. Forgets old repeats, journals the link losses whose wait is over, raises event 281
+    /// Call it once a second. Journals the messages whose wait is over, raises event 281
     /// for black-listed users and tries again to write the rows that the database could not take.
     void Tick();
 
@@ -96,23 +96,22 @@ signals:
 private:
     struct Deferred {
         s_MessForProcessing message;
-        LinkLosses linkLosses;
+        Hold hold;
     };
 
     void FollowObject(s_ObjAddr from, s_ObjAddr to);
-    bool Submit(s_MessForProcessing& message, LinkLosses linkLosses);
+    bool Submit(s_MessForProcessing& message, Hold hold);
     bool PassesGates(const s_MessForProcessing& message) const;
-    void Dispatch(s_MessForProcessing& message, LinkLosses linkLosses);
+    void Dispatch(s_MessForProcessing& message, Hold hold);
     void ProcessEvent(s_MessForProcessing& message);
     void ProcessAcknowledgement(s_MessForProcessing& message);
     void PassOnAcknowledgement(const CJournalElement& row);
     bool MayAcknowledge(const s_MessForProcessing& message) const;
     s_MessForProcessing MakeAcknowledgement(const CJournalElement& row) const;
 
-    void ProcessDeviceMessage(s_MessForProcessing& message, LinkLosses linkLosses);
-    void ProcessDecoded(s_MessForProcessing& message, LinkLosses linkLosses);
+    void ProcessDeviceMessage(s_MessForProcessing& message, Hold hold);
+    void ProcessDecoded(s_MessForProcessing& message, Hold hold);
     bool MatchToObject(s_MessForProcessing& message, const QDateTime& arrival);
-    void MarkRepeat(s_MessForProcessing& message);
     void MarkIgnored(s_MessForProcessing& message) const;
     void NoteArrival(s_MessForProcessing& message, const QDateTime& arrival);
     bool IsToBeJournaled(const s_MessForProcessing& message) const;
@@ -122,7 +121,7 @@ private:
     PendingLinkLosses m_linkLosses;
     std::unique_ptr<JournalWriter> m_writer;
     std::unique_ptr<ImeiRecorder> m_imeis;
-    RepeatMap m_repeats;
+    MessageRepeats m_repeats;
     std::deque<Deferred> m_deferred;
     bool m_processing = false;
     int m_openPasses = 0;

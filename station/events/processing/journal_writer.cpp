@@ -27,12 +27,12 @@ s_MessOutcome PresetForEvent(const ReferenceData& data, const s_MessForProcessin
 
 } // namespace
 
-JournalWriter::JournalWriter(EventContext& context, PendingLinkLosses& linkLosses)
-    : m_context(context), m_linkLosses(linkLosses), m_rows(context)
+JournalWriter::JournalWriter(EventContext& context, PendingLinkLosses& hold)
+    : m_context(context), m_linkLosses(hold), m_rows(context)
 {
 }
 
-void JournalWriter::WriteDeviceMessage(s_MessForProcessing& message, const QDateTime& arrival, LinkLosses linkLosses)
+void JournalWriter::WriteDeviceMessage(s_MessForProcessing& message, const QDateTime& arrival, Hold hold)
 {
     const bool isRegistered = m_context.data.m_Objects.m_a_ConditionsNP_contains(message.m_Addr);
     if (isRegistered && m_context.state.IsServer() && m_context.outputs.receiverLink)
@@ -40,7 +40,7 @@ void JournalWriter::WriteDeviceMessage(s_MessForProcessing& message, const QDate
 
     s_MessOutcome outcome = PresetForDevice(message);
     CZorvanNView_ActionByNCommandCode_h(m_context, message, outcome);
-    if (linkLosses == LinkLosses::HoldBack && m_linkLosses.Absorbs(message))
+    if (hold == Hold::Allowed && m_linkLosses.Absorbs(message))
         return;
     JournalInsert row =
         CZorvanNView_ProMes_SendMesToBaseLog_NAU__SaveType_N_toBase(m_context, message, arrival, outcome);

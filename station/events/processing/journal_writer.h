@@ -9,9 +9,9 @@ struct s_MessOutcome;
 /// Only the server writes rows; they wait in `Rows()` for its owner to commit them.
 class JournalWriter {
 public:
-    JournalWriter(EventContext& context, PendingLinkLosses& linkLosses);
+    JournalWriter(EventContext& context, PendingLinkLosses& hold);
 
-    void WriteDeviceMessage(s_MessForProcessing& message, const QDateTime& arrival, LinkLosses linkLosses);
+    void WriteDeviceMessage(s_MessForProcessing& message, const QDateTime& arrival, Hold hold);
     void WriteSystemEvent(s_MessForProcessing& message);
     /// False when the command could not be carried out. It then has no row, and the operator has been told.
     bool WriteOperatorEvent(s_MessForProcessing& message);

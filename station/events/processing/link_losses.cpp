@@ -12,14 +12,6 @@ bool IsLinkBack(const DecodedMessage& message)
     return LinkReport{message.code, message.DataValue()} == kLinkBack;
 }
 
-RepeatKey RepeatKeyOfLinkBack(const DecodedMessage& loss)
-{
-    RepeatKey key = loss.KeyForRepeats();
-    key.code = kLinkBack.code;
-    key.dataWord = kLinkBack.data;
-    return key;
-}
-
 bool PendingLinkLosses::Absorbs(const s_MessForProcessing& message)
 {
     const DecodedMessage& decoded = *message.m_pDevState;

@@ -1,21 +1,18 @@
 #pragma once
 
 #include "platform/time/clock.h"
-#include "station/core/records/repeat_window.h"
 #include "station/events/processing_record.h"
 
 #include <chrono>
 #include <map>
 #include <vector>
 
-/// A lost link waits a little for its return, unless it has waited already or comes from another workstation.
-enum class LinkLosses { HoldBack, Write };
+/// Some messages wait a little for what follows them, unless they have waited already or come from another workstation.
+enum class Hold { Allowed, Over };
 
 /// A device's report that it has lost one of its links.
 bool IsLinkLoss(const DecodedMessage& message);
 bool IsLinkBack(const DecodedMessage& message);
-/// Under which the repeat filter knows the return that would answer this loss.
-RepeatKey RepeatKeyOfLinkBack(const DecodedMessage& loss);
 
 /// Links come and go. A loss is worth the operator's time only when the link is not back within a few seconds.
 class PendingLinkLosses {

@@ -3,8 +3,13 @@
 #include "receiver/settings/settings.h"
 #include "receiver/transport/message_list.h"
 #include "receiver/transport/shared_state.h"
+#include "tests/support/test_clock.h"
+
+#include <gmock/gmock.h>
 
 #include <numeric>
+
+using testing::ElementsAre;
 
 namespace {
 
@@ -102,6 +107,43 @@ TEST_F(HandOverTest, SendsEachKindOfMessageToThoseWhoTakeIt)
     for (const quint32 data : {0x403F, 0x0080, 0x00C0})
         EXPECT_EQ(recipientsOf(23, data, 16), "S");
     EXPECT_EQ(recipientsOf(23, 0x40, 8), "S");
+}
+
+TEST_F(HandOverTest, TellsTheStationOfAZoneThatAlarmsAgainAndOfTheLastStateOfAFlappingOne)
+{
+    TestClock clock;
+    // The packets bring no time, so their numbers tell the copies.
+    const auto report = [this](quint32 code, quint16 packet) {
+        s_received_message_item message{.m_record = {.bIsCorrect = true, .HDR = 0x24, .PackVariant = 1}};
+        message.m_record.CONT = {.atr = {{{.n = 5}}, code, 3, 8, 3}};
+        message.m_record.CONT.time_dev_utc.FromDateTime(platform::UtcNow());
+        message.m_record.CHAN.PackID = packet;
+        ASSERT_TRUE(m_shared.StoreReceived({message}));
+    };
+    const auto takeCodes = [this] {
+        m_handOver.Run(kStation);
+        std::vector<quint32> codes;
+        for (const auto& record : m_shared.stationQueue.Take())
+            codes.push_back(record.CONT.atr.kyrMesCod);
+        return codes;
+    };
+    for (const auto& [code, packet] : {std::pair(80, 1), {80, 1}, {81, 2}, {80, 1}, {80, 3}, {81, 4}, {80, 5}}) {
+        report(code, packet);
+        clock.Advance(1s);
+    }
+    EXPECT_THAT(takeCodes(), ElementsAre(80, 81, 80, 81));
+
+    clock.Advance(20s);
+    m_handOver.PassOnLastWords();
+    EXPECT_THAT(takeCodes(), ElementsAre());
+    clock.Advance(3s);
+    m_handOver.PassOnLastWords();
+    EXPECT_THAT(takeCodes(), ElementsAre(80));
+
+    report(81, 6);
+    EXPECT_THAT(takeCodes(), ElementsAre());
+    m_handOver.PassOnAllLastWords();
+    EXPECT_THAT(takeCodes(), ElementsAre(81));
 }
 
 TEST_F(HandOverTest, HoldsTheNewestWhileNobodyIsUpAndLosesNoMoreOnceSomebodyIs)

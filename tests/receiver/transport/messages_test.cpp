@@ -111,17 +111,17 @@ TEST(RepeatFilter, RepeatsDoNotProlongAnEntry)
     CTimeMessageFilter filter;
     FlagsOf(filter, Message(7));
     clock.Advance(20s);
-    filter.RemoveExpired();
+    filter.TakeLastWords();
     EXPECT_EQ(FlagsOf(filter, Message(7)), e_flag_repeat);
     clock.Advance(10s);
-    filter.RemoveExpired();
+    filter.TakeLastWords();
     EXPECT_EQ(FlagsOf(filter, Message(7)), 0);
 }
 
 TEST(RepeatFilter, FullTableLetsNewMessagesThrough)
 {
     CTimeMessageFilter filter;
-    for (quint32 object = 1; object <= CTimeMessageFilter::kMaxEntries; ++object)
+    for (quint32 object = 1; object <= kMostRepeatKeys; ++object)
         ASSERT_EQ(FlagsOf(filter, Message(object)), 0);
     EXPECT_EQ(FlagsOf(filter, Message(0)), e_flag_tmf_full);
     EXPECT_EQ(FlagsOf(filter, Message(0)), e_flag_tmf_full);

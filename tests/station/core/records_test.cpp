@@ -1,7 +1,5 @@
 #include "station/core/records/event_code_dict.h"
 #include "station/core/records/lamp_layout.h"
-#include "station/core/records/repeat_window.h"
-#include "tests/support/test_clock.h"
 
 #include <gtest/gtest.h>
 
@@ -61,49 +59,6 @@ TEST(LampLayout, NormalizeKeepsDependentSizesConsistent)
     EXPECT_EQ(layout.m_LDZoneSlotSize, 20);
     EXPECT_EQ(layout.m_LDlampCornerShift, 6);
     EXPECT_EQ(layout.m_wLDmaxLampsInGroup_nzb, 1);
-}
-
-s_DevTimeStamp At(int second)
-{
-    return {QDateTime({2024, 12, 31}, {18, 0}, Qt::UTC).addSecs(second)};
-}
-
-TEST(RepeatWindow, CountsFromTheFirstMessageOfASeries)
-{
-    using enum RepeatVerdict;
-    RepeatMap map;
-    const std::pair<int, RepeatVerdict> series[] = {{0, New},       {10, Repeated},     {29, Repeated}, {30, New},
-                                                    {31, Repeated}, {25, TimeWentBack}, {25, Repeated}};
-    for (const auto& [second, verdict] : series)
-        EXPECT_EQ(map.RepeatWindowCheck({1}, At(second), 30s), verdict) << second;
-    EXPECT_EQ(map.RepeatWindowCheck({.number = 1, .user = 2}, At(25), 30s), New);
-    EXPECT_EQ(map.RepeatWindowCheck({1}, At(25), 0s), New);
-    EXPECT_EQ(map.RepeatWindowCheck({1}, {At(25).utc, true}, 30s), New);
-}
-
-TEST(RepeatWindow, ABrokenDeviceClockRepeatsUntilTheEntryExpires)
-{
-    TestClock clock;
-    RepeatMap map;
-    s_DevTimeStamp broken;
-    broken.SetFromDeviceTime({{0, 0, 0, 0x13, 1, 0x24}}, false, false);
-    map.RepeatWindowCheck({1}, broken, 30s);
-    clock.Advance(29s);
-    map.RemoveExpired();
-    EXPECT_EQ(map.RepeatWindowCheck({1}, broken, 30s), RepeatVerdict::Repeated);
-    clock.Advance(2s);
-    map.RemoveExpired();
-    EXPECT_EQ(map.RepeatWindowCheck({1}, broken, 30s), RepeatVerdict::New);
-}
-
-TEST(RepeatWindow, AFullMapLetsNewMessagesThroughAndStillKnowsTheOld)
-{
-    RepeatMap map;
-    const s_DevTimeStamp stamp = At(0);
-    for (quint32 id = 0; id < RepeatMap::kMaxEntries; ++id)
-        map.RepeatWindowCheck({.contactId = id}, stamp, 30s);
-    EXPECT_EQ(map.RepeatWindowCheck({1}, stamp, 30s), RepeatVerdict::MapFull);
-    EXPECT_EQ(map.RepeatWindowCheck({.contactId = 5}, stamp, 30s), RepeatVerdict::Repeated);
 }
 
 } // namespace

@@ -204,6 +204,52 @@ TEST_F(ProcessorTest, TheJournalEndsOnTheTrueStateOfALinkThatComesAndGoes)
     }
 }
 
+TEST_F(ProcessorTest, AZoneThatAlarmsAgainIsNewsAndAFlappingOneEndsInItsTrueState)
+{
+    ProcessingStation client(*this, 2);
+    const auto flap = [this] {
+        for (const quint16 code : {kMessZoneAlarm, kMessZoneRestored}) {
+            Receive(kShop, code, 3);
+            Pass(1s);
+        }
+    };
+    flap();
+    flap();
+    EXPECT_THAT(StoredCodes(), ElementsAre(kMessZoneAlarm, kMessZoneRestored, kMessZoneAlarm, kMessZoneRestored));
+    flap();
+    Receive(kShop, kMessZoneAlarm, 3);
+    EXPECT_EQ(CommittedRows(), 4);
+
+    Pass(16s);
+    client.TakeCopiesFrom(*this);
+    EXPECT_EQ(CommittedRows(), 5);
+    EXPECT_EQ(StoredRows().back().code, kMessZoneAlarm);
+    EXPECT_EQ(shop.ma_AZM, 0b100u);
+    EXPECT_EQ(outputs.sirens, 3);
+    EXPECT_EQ(client.outputs.sirens, 3);
+}
+
+TEST_F(ProcessorTest, ThePanelsOwnMessagesOfAFlappingZoneAreToldApartToo)
+{
+    for (const quint16 code : {kMessZoneAlarm, kMessZoneAlarm, kMessZoneRestored, kMessZoneAlarm, kMessZoneAlarm}) {
+        processor.ProcessPanelPacket(PanelZoneEvent(kShop, code, 3));
+        Pass(1s);
+    }
+    EXPECT_THAT(StoredCodes(), ElementsAre(kMessZoneAlarm, kMessZoneRestored, kMessZoneAlarm));
+}
+
+TEST_F(ProcessorTest, AFlappingZonesLastStateIsJournaledAtExit)
+{
+    for (const quint16 code : {kMessZoneAlarm, kMessZoneRestored, kMessZoneAlarm, kMessZoneRestored, kMessZoneAlarm}) {
+        Receive(kShop, code, 3);
+        Pass(1s);
+    }
+    EXPECT_EQ(CommittedRows(), 4);
+    state.m_msgKindHold.SetAllOn();
+    processor.LogProgramStopEvents();
+    EXPECT_EQ(StoredCodes()[4], kMessZoneAlarm);
+}
+
 TEST_F(ProcessorTest, ClientsHearOfALostLinkWhenItIsJournaled)
 {
     ProcessingStation client(*this, 2);

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <optional>
+
+struct AlarmAttributes;
+struct s_decoded_six_bytes;
+
+/// Something that can change back: a zone, the mains, a link, the arming.
+struct ReportSubject {
+    std::uint32_t object = 0;
+    std::uint32_t partition = 0;
+    std::uint32_t topic = 0;
+    std::uint32_t item = 0; ///< Such as the zone.
+
+    bool operator==(const ReportSubject&) const = default;
+};
+
+/// Two reports on one subject that say different things take each other back.
+struct ReportedState {
+    enum Kind : std::uint8_t {
+        Ordinary,
+        Arming, ///< Does not flap, and decides what an alarm means.
+        Link,   ///< Never waits here: the station itself gives a lost link some time to return.
+        Loose,  ///< Only the object's own table knows what it says, so no other is known to settle it.
+    };
+    static constexpr std::uint32_t kCalm = 0;
+
+    ReportSubject subject;
+    std::uint32_t says = kCalm; ///< `kCalm` when all is in order or disarmed.
+    Kind kind = Ordinary;
+};
+
+/// Nothing for an event that no other takes back.
+std::optional<ReportedState> ReportedStateOf(const AlarmAttributes& event);
+
+/// Which way a report came: this tells its copies from the next report of the same.
+struct ReportOrigin {
+    std::optional<std::chrono::milliseconds> deviceTime; ///< Nothing when the device sent none.
+    std::uint64_t device = 0;
+    std::uint32_t channel = 0;
+    std::optional<std::uint32_t> packet; ///< Its number and the report's place in it.
+};
+
+ReportOrigin OriginOf(const s_decoded_six_bytes& record);
+
+enum class Kinship { Copy, Unclear, New };
+
+/// Of a report to an `earlier` one that says the same and has been taken back `since`.
+Kinship KinshipOf(const ReportOrigin& report, const ReportOrigin& earlier, const ReportOrigin& since);
