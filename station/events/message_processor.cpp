@@ -436,6 +436,8 @@ bool MessageProcessor::MatchToObject(s_MessForProcessing& message, const QDateTi
         NoteArrival(message, arrival);
         return false;
     }
+    if (m_context.state.IsServer())
+        message.m_byValue10 = FilterKindOf(m_context.data.m_Objects, decoded);
     return true;
 }
 

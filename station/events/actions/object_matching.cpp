@@ -54,11 +54,16 @@ bool CZorvanNView_ProMes_pMesConsDecode(EventContext& context, s_MessForProcessi
 
     if (context.state.m_settings.m_bUseBlackChannelsLists)
         record.Set(kMessFlagNoJournal, CameOverBlackChannel(*object, message.link));
-    if (message.code == kMessCode4p2) {
-        if (const auto entry = object->F_4P2.find(static_cast<quint8>(message.data)); entry != object->F_4P2.end())
-            record.m_byValue10 = entry->second.filterType;
-    }
     return true;
+}
+
+quint8 FilterKindOf(const CZV3ObjectsList& objects, const DecodedMessage& message)
+{
+    const CObjectCondition* object = objects.m_a_ConditionsNP_GetRawPtr(message.address);
+    if (!object || message.code != kMessCode4p2)
+        return 0;
+    const auto entry = object->F_4P2.find(static_cast<quint8>(message.data));
+    return entry != object->F_4P2.end() ? entry->second.filterType : 0;
 }
 
 void CZorvanNView_CorrectZoneForPointID(const s_DevTypesRegistry& devices, DecodedMessage& message,

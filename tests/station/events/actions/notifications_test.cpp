@@ -110,6 +110,16 @@ TEST_F(Notifications, EveryTickedBoxTellsOfEveryAlarm)
     EXPECT_EQ(AddresseesOf(AlarmRecord(kShop, kMessZoneAlarm, 18)), "");
 }
 
+TEST_F(Notifications, ACodeOfAFourPlusTwoDeviceGoesToThoseWhoWantItsKind)
+{
+    props.FBCK_FLAGS32 &= ~0xC000u & ~quint32{kFbckNotifyTechnician};
+    props.recipients[0].filter.kinds.set(2);
+    props.recipients[1].filter.kinds.set(3);
+    shop.DEVICE_TYPE = kDeviceType4p2;
+    shop.F_4P2[5] = {.text = "Склад", .action = 4, .needQuit = true, .filterType = 3};
+    EXPECT_EQ(AddresseesOf(AlarmRecord(kShop, kMessCode4p2, 5)), "1");
+}
+
 TEST_F(Notifications, CanBeLimitedToAViolatedSchedule)
 {
     shop.Set(ObjectOption::SmsOnlyIfScheduleBroken);
