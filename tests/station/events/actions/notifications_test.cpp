@@ -116,7 +116,7 @@ TEST_F(Notifications, ACodeOfAFourPlusTwoDeviceGoesToThoseWhoWantItsKind)
     props.recipients[0].filter.kinds.set(2);
     props.recipients[1].filter.kinds.set(3);
     shop.DEVICE_TYPE = kDeviceType4p2;
-    shop.F_4P2[5] = {.text = "Склад", .action = 4, .needQuit = true, .filterType = 3};
+    shop.F_4P2[5] = {.text = "Склад", .action = 4, .filterType = 3, .needQuit = true};
     EXPECT_EQ(AddresseesOf(AlarmRecord(kShop, kMessCode4p2, 5)), "1");
 }
 
