@@ -61,6 +61,21 @@ QDateTime TimeKeyToLocalVariantTime(TimeKey utcKey)
     return utc.isValid() ? utc.toLocalTime() : QDateTime();
 }
 
+TimeKey ShiftTimeKey(TimeKey key, std::chrono::milliseconds by)
+{
+    constexpr TimeKey kSecond = kMillisecondsPerSecond;
+    constexpr TimeKey kMinute = kSecond * 100;
+    constexpr TimeKey kHour = kMinute * 100;
+    constexpr TimeKey kDay = kHour * 100;
+    const QDateTime day = TimeKeyToSystemTime(key - key % kDay);
+    if (!day.isValid())
+        return key + by.count();
+    const std::chrono::milliseconds clock =
+        std::chrono::hours(key % kDay / kHour) + std::chrono::minutes(key % kHour / kMinute) +
+        std::chrono::seconds(key % kMinute / kSecond) + std::chrono::milliseconds(key % kSecond);
+    return SystemTimeToTimeKey(day.addMSecs((clock + by).count()));
+}
+
 QDateTime LocalOleDateTimeToUtc(const QDateTime& local)
 {
     if (!local.date().isValid() || !local.time().isValid())

@@ -5,6 +5,8 @@
 #include "station/core/rights/workstation_number.h"
 #include "station/database/schema/tables.h"
 
+#include <QRandomGenerator>
+
 namespace {
 
 /// The tables besides OBJECTS that hold rows of one object.
@@ -67,7 +69,13 @@ std::map<s_ObjAddr, int> OldLampPositions(Database& db)
 
 TimeKey NextChangeTimeOfTable(Database& db, const QString& table)
 {
-    return std::max(GetUtcNowTimeKey(), db.QueryInt("select max(LASTCHANGETIME_UTC) from " + table) + 1);
+    const TimeKey now = GetUtcNowTimeKey();
+    const TimeKey newest = db.QueryInt("select max(LASTCHANGETIME_UTC) from " + table);
+    if (newest < now)
+        return now;
+    // Someone's clock has run ahead. Two people who save at once must not get the same time: rows that share one are
+    // taken for one edit.
+    return ShiftTimeKey(newest, std::chrono::milliseconds(QRandomGenerator::global()->bounded(1, 1000)));
 }
 
 void MoveOpenJournalRows(Database& db, s_ObjAddr from, s_ObjAddr to)
@@ -101,7 +109,7 @@ TimeKey FireMonitoringChangeTime(Database& db, TimeKey now)
 {
     const TimeKey latest =
         db.QueryInt("select max(FIREMON_LASTSENT_SERV_UTC) from OBJECTS where FIREMON_LASTSENT_SERV_UTC>=?", {now});
-    return latest < now ? now : std::max(latest + 1, SystemTimeToTimeKey(TimeKeyToSystemTime(latest).addMSecs(1)));
+    return latest < now ? now : ShiftTimeKey(latest, std::chrono::milliseconds(1));
 }
 
 Status Objects_TouchOrDeleteInBase(Database& db, s_ObjAddr address)

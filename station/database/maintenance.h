@@ -9,8 +9,8 @@
 class Progress;
 struct s_FireMonConnSetts;
 
-/// A change time that every workstation will take for new, whatever their clocks say: now, unless a row of the table
-/// has that time or a later one. Throws DatabaseError.
+/// The change time for an edit that begins now: now, unless a row of the table has that time or a later one. Throws
+/// DatabaseError.
 TimeKey NextChangeTimeOfTable(Database& db, const QString& table);
 
 /// The history keeps the number under which it happened. A row that still waits, for an operator or for the

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <optional>
+#include <vector>
 
 class Database;
 
@@ -15,7 +16,21 @@ struct ChangeCounter {
 
     void Raise(qint64 mark) { value = std::max(value, mark); }
     /// The change time for a row written now. It is never behind what is loaded, or no workstation would read the row.
-    TimeKey NextChangeTime() const { return std::max(GetUtcNowTimeKey(), value + 1); }
+    TimeKey NextChangeTime() const
+    {
+        return std::max(GetUtcNowTimeKey(), ShiftTimeKey(value, std::chrono::milliseconds(1)));
+    }
+};
+
+/// A save takes its change time when it begins, and an import ends minutes later. By then newer rows may have been
+/// loaded, so the largest time alone does not tell what is missing.
+struct TableCounter : ChangeCounter {
+    /// The newest of the table's different change times, in falling order: at the last poll, and at the one before the
+    /// last reload.
+    std::vector<TimeKey> present, loaded;
+
+    /// Goes back to before the first of `present` that has not been loaded.
+    void FindLateChanges();
 };
 
 /// The reference tables in the order of `kChangeTrackedTables`.
@@ -50,10 +65,10 @@ struct ChangeList {
     bool fullReload = false;        ///< Set by the start around its first reload.
     ChangeCounter newMessages;      ///< By MESSAGE_ID.
     ChangeCounter acknowledgements; ///< By MESS_LOG_EDITING_UTC.
-    std::array<ChangeCounter, kWatchedTableCount> m_TABLES_counters;
+    std::array<TableCounter, kWatchedTableCount> m_TABLES_counters;
 
-    ChangeCounter& operator[](WatchedTable table) { return m_TABLES_counters.at(static_cast<int>(table)); }
-    const ChangeCounter& operator[](WatchedTable table) const { return m_TABLES_counters.at(static_cast<int>(table)); }
+    TableCounter& operator[](WatchedTable table) { return m_TABLES_counters.at(static_cast<int>(table)); }
+    const TableCounter& operator[](WatchedTable table) const { return m_TABLES_counters.at(static_cast<int>(table)); }
 
     bool AnyTableChanged() const { return std::ranges::any_of(m_TABLES_counters, &ChangeCounter::changed); }
     /// Forgets all that was loaded; `fullReload` stays.

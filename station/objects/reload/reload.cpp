@@ -49,6 +49,9 @@ void RunSteps(ReloadPass& pass)
     pass.SetPercent(10);
     if (pass.IsFull() && pass.state.IsServer())
         EnsurePanelObject(pass.state.m_db);
+    // Whatever is committed from here on is found by the next poll, even if a step below still reads it.
+    if (pass.IsFull())
+        ChangeList_PollNewUids(pass.changes, pass.state.m_db, {.tables = true});
 
     for (const ReloadStep& step : kSteps) {
         const bool lampsToPlace = step.table == WatchedTable::LampPositions && pass.anyObjectRead;
@@ -101,6 +104,8 @@ bool ReloadAllNewActualDataFromDBase__func_is_not_trd_safe(ReferenceData& data, 
 
     if (progress)
         progress->Show(false);
+    for (TableCounter& table : pass.changes.m_TABLES_counters)
+        table.loaded = table.present;
     // Only the tables' counters: the journal may have moved its own while the progress window ran the event loop.
     data.m_db_changes_list.m_TABLES_counters = pass.changes.m_TABLES_counters;
     state.m_bDataLoaded = true;

@@ -46,6 +46,15 @@ TEST(TimeKey, ImpossibleDatesAreInvalid)
     EXPECT_FALSE(LocalOleDateTimeToUtc({}).isValid());
 }
 
+TEST(TimeKey, ShiftsAlongTheCalendarEvenFromATimeThatCountingHasSpoilt)
+{
+    EXPECT_EQ(ShiftTimeKey(20201231235959999, 1ms), 20210101000000000);
+    EXPECT_EQ(ShiftTimeKey(20210101000000000, -60s), 20201231235900000);
+    EXPECT_EQ(ShiftTimeKey(20201231235960000, 1ms), 20210101000000001);
+    EXPECT_EQ(ShiftTimeKey(20201231107599001, 0ms), 20201231111639001);
+    EXPECT_EQ(ShiftTimeKey(0, 1ms), 1);
+}
+
 TEST_F(TimeKeyInZone, UnixTimeIgnoresTheZone)
 {
     EXPECT_EQ(TimeKeyToUnixTimeText(19700101000001000), "1");

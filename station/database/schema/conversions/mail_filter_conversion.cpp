@@ -1,8 +1,7 @@
 #include "station/database/schema/conversions/mail_filter_conversion.h"
 
 #include "station/core/records/mess_filter.h"
-#include "station/core/time_key.h"
-#include "station/database/connection.h"
+#include "station/database/maintenance.h"
 
 #include <map>
 
@@ -27,7 +26,7 @@ s_MessFilter ReadFilter(const Row& row, int list)
     return MessFilter_ParseTexts(texts);
 }
 
-void ConvertObject(Database& db, const Row& row, TimeKey now)
+void ConvertObject(Database& db, const Row& row, TimeKey changeTime)
 {
     std::map<int, s_MessFilter> filters;
     bool changed = false;
@@ -50,7 +49,7 @@ void ConvertObject(Database& db, const Row& row, TimeKey now)
                    {texts.classes, texts.kinds, row.Value("NOMER"), row.Value("RAZDEL")});
     }
     db.Execute("update OBJECTS set LASTCHANGETIME_UTC = ? where NOMER = ? and RAZDEL = ?",
-               {now, row.Value("NOMER"), row.Value("RAZDEL")});
+               {changeTime, row.Value("NOMER"), row.Value("RAZDEL")});
 }
 
 } // namespace
@@ -61,11 +60,11 @@ void DB_FeedbackMailFilters_AddType93(Database& db)
     for (int list = 1; list <= kListCount; ++list)
         columns += QString(", %1, %1_N, %1_L").arg(FilterColumn(list));
 
-    const TimeKey now = GetUtcNowTimeKey();
     Transaction transaction(db);
+    const TimeKey changeTime = NextChangeTimeOfTable(db, "OBJECTS");
     for (const Row& row : db.Query("select " + columns + " from OBJZ_FEEDBACK")) {
         if (row.Mask("FBCK_FLAGS32") & kNotificationsOn)
-            ConvertObject(db, row, now);
+            ConvertObject(db, row, changeTime);
     }
     transaction.Commit();
 }

@@ -4,6 +4,7 @@
 #include "station/core/guid.h"
 #include "station/objects/reload/reload.h"
 #include "station/objects/storage/mess_sound_file.h"
+#include "station/objects/storage/object_rows.h"
 #include "station/objects/storage/send_ways_storage.h"
 #include "tests/support/objects/test_station.h"
 
@@ -50,6 +51,37 @@ TEST_F(ReloadTest, NewDatabaseLoadsAndThenComesToRest)
     ChangeList_PollNewUids(data.m_db_changes_list, server.db, {.newMessages = true, .tables = true});
     EXPECT_FALSE(data.m_db_changes_list.AnyTableChanged());
     EXPECT_EQ(server.Object(kControlPanelAddr)->LAMPOS, 0);
+}
+
+TEST_F(ReloadTest, RowsOfASaveThatEndsAfterLaterOnesAreFound)
+{
+    Database importer, clientWithSlowClock;
+    importer.Open(server.db.Location());
+    clientWithSlowClock.Open(server.db.Location());
+    Transaction import(importer), save(clientWithSlowClock);
+    WriteObjectToBase(importer, {20, 1}, {}, {}, NextChangeTimeInBase(importer, WatchedTable::Objects));
+    WriteObjectToBase(clientWithSlowClock, {21, 1}, {}, {},
+                      SystemTimeToTimeKey(QDateTime::currentDateTimeUtc().addSecs(-20000)));
+    clientWithSlowClock.Execute(
+        "insert into GBRS (GBR_NUM, GBR_NAME, DELETED_MARK, LASTCHANGETIME_UTC) values (3, 'А', 0, 5)");
+    for (const quint16 number : {12, 13}) {
+        server.AddObject({number, 1});
+        Put("GBRS", "GBR_NUM", "GBR_NUM, GBR_NAME", {int(number), "Б"});
+        server.Reload();
+    }
+
+    save.Commit();
+    server.Reload();
+    EXPECT_TRUE(server.Object({21, 1}) && data.m_a_Gbrs.contains(3));
+    EXPECT_FALSE(server.Object({20, 1}));
+    import.Commit();
+    server.Reload();
+    EXPECT_TRUE(server.Object({20, 1}));
+
+    // The lamps of the new objects have been stored since.
+    server.Reload();
+    ChangeList_PollNewUids(data.m_db_changes_list, server.db, {.tables = true});
+    EXPECT_FALSE(data.m_db_changes_list.AnyTableChanged());
 }
 
 TEST_F(ReloadTest, PollMarksOnlyWhatItAsksAbout)
