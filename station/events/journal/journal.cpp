@@ -21,7 +21,10 @@ constexpr int kMaxLampListSize = 16 << 20;
 
 // Workstations stamp acknowledgements by their own clocks and commit them in any order, so a refresh looks a little
 // further back than the latest stamp it has seen.
-constexpr int kAcknowledgementOverlapSeconds = 60;
+constexpr auto kAcknowledgementOverlap = 60s;
+// After a clock has run ahead, stamps count on from where it was. In steps of this size few of them are within the
+// overlap.
+constexpr auto kAcknowledgementStep = 10ms;
 
 /// Room is taken at once for a first load, but not for more rows than the default limit.
 constexpr std::size_t kMostRowsReserved = 500000;
@@ -34,6 +37,14 @@ QString AcknowledgeWhere(const QString& condition)
         .arg(int{kMessKindOperator})
         .arg(int{kSysJournalSavedByOperator})
         .arg(condition);
+}
+
+/// Newer than every other's, also those of rows that this workstation does not hold: the others look no further back.
+TimeKey NextAcknowledgementTime(Database& db)
+{
+    const TimeKey now = GetUtcNowTimeKey();
+    const TimeKey newest = db.QueryInt("select max(MESS_LOG_EDITING_UTC) from MESS_LOG");
+    return newest < now ? now : ShiftTimeKey(newest, kAcknowledgementStep);
 }
 
 } // namespace
@@ -111,7 +122,7 @@ void Journal::RefreshAcknowledgements()
         return;
 
     ChangeCounter& mark = m_data.m_db_changes_list.acknowledgements;
-    const TimeKey since = SystemTimeToTimeKey(TimeKeyToSystemTime(mark.value).addSecs(-kAcknowledgementOverlapSeconds));
+    const TimeKey since = ShiftTimeKey(mark.value, -kAcknowledgementOverlap);
     static const QString sql =
         QString("select %1 from MESS_LOG where MESSAGE_ID between ? and ? and MESS_LOG_EDITING_UTC > ?")
             .arg(QuitColumnList());
@@ -230,8 +241,8 @@ Result<bool> Journal::Acknowledge(const Acknowledgement& acknowledgement)
 {
     Database& db = m_state.m_db;
     ChangeCounter& mark = m_data.m_db_changes_list.acknowledgements;
-    const TimeKey stamp = mark.NextChangeTime();
     try {
+        const TimeKey stamp = NextAcknowledgementTime(db);
         // "+ 0" keeps the server from reading the index of all waiting rows to find this one.
         const int changed = db.Execute(AcknowledgeWhere("MESSAGE_ID=? and QUIT_REASON + 0 = ?"),
                                        {stamp, acknowledgement.time, acknowledgement.reason,
@@ -253,10 +264,10 @@ Result<bool> Journal::Acknowledge(const Acknowledgement& acknowledgement)
 
 Status Journal::AcknowledgeAllByForce(quint16 operatorNumber)
 {
+    Database& db = m_state.m_db;
     const Status status = TryDatabase([&] {
-        m_state.m_db.Execute(AcknowledgeWhere("QUIT_REASON=?"),
-                             {m_data.m_db_changes_list.acknowledgements.NextChangeTime(), platform::LocalNow(),
-                              kQuitForced, operatorNumber, kQuitAwaited});
+        db.Execute(AcknowledgeWhere("QUIT_REASON=?"),
+                   {NextAcknowledgementTime(db), platform::LocalNow(), kQuitForced, operatorNumber, kQuitAwaited});
     });
     if (status)
         safe_LoadNewWatcherMessagesFromBase();

@@ -141,8 +141,10 @@ TEST_F(JournalTest, AWorkstationThatStartsWithASlowClockStillHasItsAcknowledgeme
 
     clock.SetWallTime(platform::UtcNow().addSecs(-3600));
     ProcessingStation client(*this, 2);
+    // The row with the latest acknowledgement is not among the client's.
+    client.state.m_settings.m_dwdRowsInWatcherGrid = 1;
     client.journal.Reload();
-    client.processor.Acknowledge(*client.journal.Rows().ItemAt(1));
+    client.processor.Acknowledge(*client.journal.Rows().ItemAt(0));
     Load();
     EXPECT_EQ(rows.UnquitedCount(), 0);
 }
