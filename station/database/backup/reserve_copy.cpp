@@ -34,8 +34,9 @@ Status CopyFrozenFile(const QString& databaseFile, const QString& target, const 
 void RemoveOldestCopies(QDir folder, const QString& newest, int copiesToKeep)
 {
     QStringList older = folder.entryList({QString(kCopyPrefix) + '*'}, QDir::Files, QDir::Name);
-    // After the clock was set back the new copy's name is not the last.
     older.removeOne(newest);
+    // A copy with a later name was made before the clock was set back, so it is older than those made since.
+    std::ranges::stable_partition(older, [&](const QString& name) { return name > newest; });
     while (!older.isEmpty() && older.size() >= copiesToKeep)
         folder.remove(older.takeFirst());
 }

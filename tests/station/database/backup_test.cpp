@@ -177,6 +177,7 @@ TEST_F(ReserveCopyTest, CopiesGoOnAfterTheClockWasSetBackAndClearAwayTheDraftOfA
     const QString backupUnderWay = ".unfinished-base.fbk#aB3dE6";
     ASSERT_TRUE(folder.mkdir(leftOver) && folder.mkdir(backupUnderWay));
     ASSERT_TRUE(platform::ReplaceFile(folder.filePath(leftOver + "/draft"), "half a database"));
+    ASSERT_TRUE(platform::ReplaceFile(folder.filePath("Zorvan2.fdb#2030y"), "older than it looks"));
     copier.Schedule();
 
     clock.SetWallTime(QDateTime(QDate(2029, 5, 6), QTime(14, 59)));
