@@ -189,6 +189,10 @@ bool CZV3ObjectsList::Renumber(s_ObjAddr from, s_ObjAddr to)
     if (!source || !target || source == target)
         return false;
     target->object.Live() = source->object.Live();
+    if (source->object.Has(ObjectLiveFlag::HasReceivedCoordinates)) {
+        target->object.CRD_LAT = source->object.CRD_LAT;
+        target->object.CRD_LON = source->object.CRD_LON;
+    }
     target->object.m_ParentObject = {};
     target->object.m_JoinedChildren.clear();
     const ObjectIntervals configured = target->timers.Intervals();
@@ -210,6 +214,7 @@ bool CZV3ObjectsList::m_a_ConditionsNP_OLDNET_MsrvTSR_SetCoord(s_ObjAddr key, fl
         return false;
     entry->object.CRD_LAT = latitude;
     entry->object.CRD_LON = longitude;
+    entry->object.Set(ObjectLiveFlag::HasReceivedCoordinates);
     return true;
 }
 

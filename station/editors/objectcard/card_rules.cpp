@@ -6,6 +6,7 @@
 #include "station/events/reports/table_text.h"
 #include "station/objects/objects_list.h"
 #include "station/objects/reference/device_types.h"
+#include "station/objects/storage/object_save.h"
 
 #include <QRegularExpression>
 
@@ -81,7 +82,7 @@ Result<ObjectEditOperation> ChooseSaveOperation(const CZV3ObjectsList& objects, 
     if (!adding && address == card.m_OldAddr)
         return ObjectEditOperation::Change;
     if (objects.m_a_ConditionsNP_contains(address))
-        return Failure{QString("объект %1  уже есть в базе данных").arg(GetDisplayText(address, objects))};
+        return Failure{AddressTakenText(objects, address)};
     return adding ? ObjectEditOperation::Add : ObjectEditOperation::Renumber;
 }
 

@@ -14,7 +14,10 @@ void CZorvanNView_Read_t_OBJECT(ReloadPass& pass, const Row& row, s_ObjAddr key)
 {
     CZV3ObjectsList& objects = pass.data.m_Objects;
     CObjectCondition& object = *objects.m_a_ConditionsNP_EnsureObjectToBeInArrays(key);
+    const std::pair coordinates(object.CRD_LAT, object.CRD_LON);
     ReadObjectRow(row, pass.data.m_a_SendWays, object);
+    if (object.Has(ObjectLiveFlag::HasReceivedCoordinates))
+        std::tie(object.CRD_LAT, object.CRD_LON) = coordinates;
     objects.m_a_ObjTimers_GetRawPtr(key)->SetIntervals(ReadObjectIntervals(row), !pass.IsFull());
 
     if (pass.IsFull()) {

@@ -32,10 +32,21 @@ void StampEarlierNumbers(Database& db, s_ObjAddr address, TimeKey changeTime)
         db.Execute("update OBJECTS set LASTCHANGETIME_UTC = ? where LASTCHANGETIME_UTC = ?", {changeTime, previous});
 }
 
-bool IsMarkedDeleted(Database& db, s_ObjAddr address)
+/// Whether another workstation has deleted or renumbered the object. From here on it cannot.
+bool IsGone(Database& db, s_ObjAddr address)
 {
-    return db.QueryInt("select count(*) from OBJECTS where NOMER = ? and RAZDEL = ? and DELETED_MARK = 1",
-                       {address.NOMER, address.RAZDEL}) > 0;
+    return db.QueryInt("select DELETED_MARK from OBJECTS where NOMER = ? and RAZDEL = ? with lock",
+                       {address.NOMER, address.RAZDEL}) != 0;
+}
+
+/// Whether the address is free, also of objects that this workstation has not loaded yet. From here on no other
+/// workstation can take it, because the table admits one row for each address.
+bool ClaimAddress(Database& db, s_ObjAddr address)
+{
+    db.Execute("update or insert into OBJZ_DATA (NOMER, RAZDEL) values (?, ?) matching (NOMER, RAZDEL)",
+               {address.NOMER, address.RAZDEL});
+    return !db.QueryRow("select 1 from OBJECTS where NOMER = ? and RAZDEL = ? and DELETED_MARK = 0",
+                        {address.NOMER, address.RAZDEL});
 }
 
 /// One request on its way into the database and the objects list.
@@ -49,7 +60,7 @@ public:
 
 private:
     Status RenumberInBase();
-    void RenumberInParent();
+    void UpdateParent();
 
     ReferenceData& m_data;
     StationState& m_state;
@@ -84,14 +95,19 @@ Status ObjectSave::RenumberInBase()
     });
 }
 
-/// The parent names its joined objects by number, and only those of partition 1.
-void ObjectSave::RenumberInParent()
+/// The parent names its joined objects by number, and only those of partition 1. A number that stayed behind would join
+/// whoever gets it next.
+void ObjectSave::UpdateParent()
 {
     const CObjectCondition* parent = m_objects.m_a_ConditionsNP_GetRawPtr(m_parent);
     if (!parent || m_request.m_Addr.RAZDEL != 1)
         return;
     std::vector<quint32> numbers = ParseJoinedObjects(parent->JOINED_OBJECTZ);
-    std::ranges::replace(numbers, quint32{m_request.m_OldAddr.NOMER}, quint32{m_request.m_Addr.NOMER});
+    const quint32 oldNumber = m_request.m_OldAddr.NOMER;
+    if (m_request.m_Operation == Delete)
+        std::erase(numbers, oldNumber);
+    else
+        std::ranges::replace(numbers, oldNumber, quint32{m_request.m_Addr.NOMER});
     m_joinedToParent = FormatArrayAsNumberList(numbers, false);
 
     Database& db = m_state.m_db;
@@ -110,8 +126,10 @@ std::optional<Notice> ObjectSave::Store()
     const ObjectEditOperation operation = m_request.m_Operation;
     try {
         Transaction transaction(db);
-        if ((operation == Change || operation == Renumber) && IsMarkedDeleted(db, m_request.m_OldAddr))
+        if (operation != Add && IsGone(db, m_request.m_OldAddr))
             return Notice{.text = kGoneText, .severity = Severity::Error};
+        if ((operation == Add || operation == Renumber) && !ClaimAddress(db, m_request.m_Addr))
+            return Notice{.text = AddressTakenText(m_objects, m_request.m_Addr), .severity = Severity::Error};
         const TimeKey changeTime = NextChangeTimeInBase(db, WatchedTable::Objects);
         if (!m_config.m_bFireMonAbsent)
             m_config.FIREMON_LASTSENT_SERV_UTC = FireMonitoringChangeTime(db, GetUtcNowTimeKey());
@@ -129,8 +147,8 @@ std::optional<Notice> ObjectSave::Store()
         }
         if (operation != Delete)
             WriteObjectToBase(db, m_request.m_Addr, m_config, m_request.m_Timers, changeTime);
-        if (operation == Renumber)
-            RenumberInParent();
+        if (operation == Renumber || operation == Delete)
+            UpdateParent();
         transaction.Commit();
         return std::nullopt;
     } catch (const DatabaseError& error) {
@@ -143,6 +161,8 @@ void ObjectSave::ApplyToList()
 {
     const s_ObjAddr address = m_request.m_Addr;
     const ObjectEditOperation operation = m_request.m_Operation;
+    if (m_joinedToParent)
+        m_objects.m_a_ConditionsNP_GetRawPtr(m_parent)->JOINED_OBJECTZ = *m_joinedToParent;
     if (operation == Delete) {
         if (CObjectCondition* object = m_objects.m_a_ConditionsNP_GetRawPtr(address))
             static_cast<s_ObjLampState&>(*object) = {};
@@ -155,8 +175,6 @@ void ObjectSave::ApplyToList()
     m_objects.m_a_ObjTimers_GetRawPtr(address)->SetIntervals(m_request.m_Timers, !isNewAddress);
     if (operation == Renumber)
         m_objects.Renumber(m_request.m_OldAddr, address);
-    if (m_joinedToParent)
-        m_objects.m_a_ConditionsNP_GetRawPtr(m_parent)->JOINED_OBJECTZ = *m_joinedToParent;
     m_objects.ResolveJoinedObjects();
 
     // Should this fail, the next reload gives the object its lamp.
@@ -170,6 +188,11 @@ OperatorEventCode EventOf(ObjectEditOperation operation)
 }
 
 } // namespace
+
+QString AddressTakenText(const CZV3ObjectsList& objects, s_ObjAddr address)
+{
+    return QString("объект %1  уже есть в базе данных").arg(GetDisplayText(address, objects));
+}
 
 std::optional<OperatorEventCode>
 CZorvanNView_SafeDataBaseSluice__safe_EditObject_ID(ReferenceData& data, StationState& state, OperatorInterface& ui,

@@ -5,10 +5,14 @@
 
 #include <optional>
 
+class CZV3ObjectsList;
 class ObjectPictureStore;
 class OperatorInterface;
 class ReferenceData;
 class StationState;
+
+/// For the operator who gives an object the number of another.
+QString AddressTakenText(const CZV3ObjectsList& objects, s_ObjAddr address);
 
 /// Adds, changes, renumbers or deletes an object: in the database, all or nothing, and then in memory, where its
 /// alarms, timers and lamp stay as they are. A deleted object leaves the list with the next reload.

@@ -50,19 +50,18 @@ void InsertDeletedRow(Database& db, const QUuid& guid, TimeKey now, qint32 order
                {now, GuidToText(guid), order});
 }
 
-/// Leaves a deletion row for every stored way that the list lacks, and returns the others.
-std::set<QUuid> DeleteWaysNotIn(Database& db, const s_SendWaysSetts& list, TimeKey now)
+/// Leaves a deletion row for every way of `known` that the list lacks, and returns the other stored ones.
+std::set<QUuid> DeleteWaysNotIn(Database& db, const s_SendWaysSetts& list, const s_SendWaysSetts& known, TimeKey now)
 {
     std::set<QUuid> kept;
     for (const Row& row : db.Query("select M_GUID from SMSWAYS_LIST")) {
         const QUuid guid = GuidFromText(row.Text(0));
-        if (list.contains(guid)) {
+        if (list.contains(guid) || !known.contains(guid)) {
             kept.insert(guid);
             continue;
         }
         db.Execute("delete from SMSWAYS_LIST where M_GUID = ?", {row.Text(0)});
-        if (!guid.isNull())
-            InsertDeletedRow(db, guid, now, 0);
+        InsertDeletedRow(db, guid, now, 0);
     }
     return kept;
 }
@@ -158,17 +157,19 @@ std::optional<Json::Value> ReadDocument(const QString& name)
 
 } // namespace
 
-Status m_a_SendWays_SaveToBase(Database& db, s_SendWaysSetts& list)
+Status m_a_SendWays_SaveToBase(Database& db, s_SendWaysSetts& list, const s_SendWaysSetts& known)
 {
     s_SendWaysSetts saved = list;
     const Status status = TryTransaction(db, [&] {
         const TimeKey now = NextChangeTimeInBase(db, WatchedTable::SendWays);
         auto lastOrder = qint32(db.QueryInt("select max(M_WEAK_ORDER) from SMSWAYS_LIST"));
-        const std::set<QUuid> stored = DeleteWaysNotIn(db, saved, now);
+        const std::set<QUuid> stored = DeleteWaysNotIn(db, saved, known, now);
         for (auto& [guid, way] : saved) {
-            if (guid.isNull())
+            const bool isStored = stored.contains(guid);
+            const auto before = known.find(guid);
+            if (guid.isNull() || (isStored && before != known.end() && before->second == way))
                 continue;
-            if (!stored.contains(guid)) {
+            if (!isStored) {
                 way.M_WEAK_ORDER = ++lastOrder;
                 InsertDeletedRow(db, guid, now, way.M_WEAK_ORDER);
             }

@@ -6,8 +6,9 @@
 class Database;
 class Row;
 
-/// Makes SMSWAYS_LIST hold exactly these ways, all or nothing. New ways get their M_WEAK_ORDER.
-Status m_a_SendWays_SaveToBase(Database& db, s_SendWaysSetts& list);
+/// Stores in what `list` differs from `known`, the ways before the edit, all or nothing. What other workstations have
+/// added or changed meanwhile stays. New ways get their M_WEAK_ORDER.
+Status m_a_SendWays_SaveToBase(Database& db, s_SendWaysSetts& list, const s_SendWaysSetts& known = {});
 
 /// The way of a live row of SMSWAYS_LIST; nothing for a row that holds none.
 std::optional<s_SendWay> ReadSendWayRow(const Row& row);

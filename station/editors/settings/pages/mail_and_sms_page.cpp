@@ -81,7 +81,7 @@ private:
         s_SendWaysSetts ways = Ways();
         change(ways);
         if (!WriteRows("Не удалось сохранить способы отправки",
-                       [&](Database& db) { return m_a_SendWays_SaveToBase(db, ways); }))
+                       [&](Database& db) { return m_a_SendWays_SaveToBase(db, ways, m_data.m_a_SendWays); }))
             return false;
         m_data.m_a_SendWays = ways;
         m_newDefaults.clear();

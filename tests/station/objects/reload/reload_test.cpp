@@ -277,10 +277,21 @@ TEST_F(ReloadTest, SendWaysComeFromTheOldFilesOnceAndThenFollowTheTable)
     client.Reload();
     EXPECT_EQ(client.data.m_a_SendWays, ways);
 
+    // Meanwhile the client adds one and changes another, of which the server has not heard.
+    const s_SendWaysSetts known = ways;
+    s_SendWaysSetts& clientWays = client.data.m_a_SendWays;
+    const QUuid added = QUuid::createUuid();
+    clientWays[added] = {.m_GUID = added, .m_defaultness = e_defaultness_UserSet};
+    const QUuid rule = m_a_SendWays_GetGuidOfDefaultWay(ways, e_defaultness_ForSms);
+    clientWays.at(rule).SetReferentGuidFromText(GuidToText(added));
+    ASSERT_TRUE(m_a_SendWays_SaveToBase(client.db, clientWays, known));
+
     ways.erase(GuidFromText(guid));
-    ASSERT_TRUE(m_a_SendWays_SaveToBase(server.db, ways));
+    ASSERT_TRUE(m_a_SendWays_SaveToBase(server.db, ways, known));
     client.Reload();
-    EXPECT_EQ(client.data.m_a_SendWays, ways);
+    EXPECT_FALSE(clientWays.contains(GuidFromText(guid)));
+    EXPECT_TRUE(clientWays.contains(added));
+    EXPECT_EQ(clientWays.at(rule).GetReferentGuid(), added);
 }
 
 } // namespace

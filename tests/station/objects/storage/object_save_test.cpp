@@ -190,6 +190,25 @@ TEST_F(ObjectSaveTest, ARenumberedObjectStaysJoinedToItsParent)
         EXPECT_EQ(station->Object(kChild)->m_ParentObject, kParent);
     }
     EXPECT_TRUE(server.Object(kChild)->m_bIsArmed);
+
+    ASSERT_TRUE(Save(client, Card(client, Delete, kChild)));
+    server.AddObject(kChild);
+    EXPECT_TRUE(server.Object(kChild)->m_ParentObject.IsNull());
+}
+
+TEST_F(ObjectSaveTest, CoordinatesFromTheCompanionOutliveAReloadAndARenumbering)
+{
+    server.AddObject(kShop);
+    client.Reload();
+    server.data.m_Objects.m_a_ConditionsNP_OLDNET_MsrvTSR_SetCoord(kShop, 55.75f, 37.5f);
+    s_ObjEditRequest card = Card(client, Renumber);
+    card.m_Addr = kMoved;
+    ASSERT_TRUE(Save(client, Card(client, Change)));
+    server.Reload();
+    EXPECT_EQ(server.Object(kShop)->CRD_LAT, 55.75f);
+    ASSERT_TRUE(Save(client, card));
+    server.Reload();
+    EXPECT_EQ(server.Object(kMoved)->CRD_LON, 37.5f);
 }
 
 TEST_F(ObjectSaveTest, ACardThatWasOpenElsewhereDoesNotBringTheOldNumberBack)
@@ -205,6 +224,41 @@ TEST_F(ObjectSaveTest, ACardThatWasOpenElsewhereDoesNotBringTheOldNumberBack)
     EXPECT_TRUE(client.ui.WasTold("другой номер"));
     server.Reload();
     EXPECT_FALSE(server.Object(kShop));
+}
+
+TEST_F(ObjectSaveTest, WhatAnotherWorkstationHasJustSavedIsNeitherOverwrittenNorDeleted)
+{
+    server.AddObject(kShop).NAME = "Магазин";
+    client.Reload();
+    s_ObjEditRequest added = Card(client, Add, kMoved);
+    added.m_Object.NAME = "Аптека";
+    ASSERT_TRUE(Save(client, added));
+
+    s_ObjEditRequest renumbered = Card(server, Renumber);
+    renumbered.m_Addr = kMoved;
+    for (const s_ObjEditRequest& card : {Card(server, Add, kMoved), renumbered})
+        EXPECT_EQ(Save(server, card), std::nullopt);
+    EXPECT_EQ(server.ui.NoticeTexts().filter("уже есть в базе данных").size(), 2);
+    server.Reload();
+    EXPECT_EQ(server.Object(kMoved)->NAME, "Аптека");
+
+    renumbered.m_Addr = {16, 1};
+    ASSERT_TRUE(Save(server, renumbered));
+    EXPECT_EQ(Save(client, Card(client, Delete)), std::nullopt);
+    EXPECT_TRUE(client.ui.WasTold("другой номер"));
+}
+
+TEST_F(ObjectSaveTest, OfTwoWhoTakeANumberAtOnceOneIsRefused)
+{
+    Database other;
+    other.Open(server.db.Location());
+    Transaction adding(other);
+    WriteObjectToBase(other, kShop, SampleObject({}), {}, NextChangeTimeInBase(other, WatchedTable::Objects));
+    EXPECT_EQ(Save(server, Card(server, Add)), std::nullopt);
+    EXPECT_EQ(Save(server, Card(server, Add, kMoved)), kOperObjectAdded) << "another number is free to be saved";
+    adding.Commit();
+    server.Reload();
+    EXPECT_EQ(server.Object(kShop)->NAME, SampleObject({}).NAME);
 }
 
 TEST_F(ObjectSaveTest, EditFromAWorkstationWithASlowClockIsRead)
@@ -227,7 +281,7 @@ TEST_F(ObjectSaveTest, RefusedSaveChangesNothing)
     const CObjectCondition before = server.AddObject(kShop, SampleObject(server.data.m_a_SendWays));
     for (const ObjectEditOperation operation : {Add, Change, Renumber}) {
         s_ObjEditRequest card = Card(server, operation);
-        card.m_Addr = operation == Renumber ? kMoved : kShop;
+        card.m_Addr = operation == Change ? kShop : kMoved;
         card.m_Object.NAME = QString(101, u'я');
         card.m_Timers = kSampleIntervals;
         EXPECT_EQ(Save(server, card), std::nullopt);
