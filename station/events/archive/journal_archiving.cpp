@@ -6,28 +6,52 @@
 #include "station/events/archive/journal_record.h"
 #include "station/events/archive/saved_journal_file.h"
 #include "station/events/journal/journal_element.h"
+#include "station/objects/reload/change_list.h"
 
 #include <QDebug>
 
 namespace {
 
-/// The rows up to `lastId` are to go.
+/// The rows up to `lastId` are to go, except the waiting ones that `kept` names.
 struct Cut {
     qint64 lastId = 0;
-    QString fileName;
+    std::vector<qint64> kept = {}; ///< In ascending order.
+    QString fileName = {};
 };
 
-std::optional<Cut> FindCut(Database& db, quint32 rowsToKeep)
+std::optional<Cut> FindCut(Database& db, const ArchiveOrder& order)
 {
-    if (db.QueryInt("select count(*) from MESS_LOG") <= rowsToKeep)
-        return std::nullopt;
-    const qint64 lastId = db.QueryInt("select max(MESSAGE_ID) from MESS_LOG") - rowsToKeep;
+    // Counted and not reckoned from the largest id: there are gaps between the rows that an earlier save has left.
     const auto newest =
-        db.QueryRow("select first 1 DMESSAGE from MESS_LOG where MESSAGE_ID<=? order by MESSAGE_ID desc", {lastId});
+        db.QueryRow(QString("select first 1 skip %1 MESSAGE_ID, DMESSAGE from MESS_LOG order by MESSAGE_ID desc")
+                        .arg(order.rowsToKeep));
     const auto oldest = db.QueryRow("select min(DMESSAGE) from MESS_LOG");
     if (!newest || !oldest)
         return std::nullopt;
-    return Cut{lastId, SavedJournalName({.time = newest->DateTime(0)}, {.time = oldest->DateTime(0)})};
+
+    Cut cut{.lastId = newest->Int64(0),
+            .fileName = SavedJournalName({.time = newest->DateTime(1)}, {.time = oldest->DateTime(0)})};
+    db.ForEach(QString("select first %1 MESSAGE_ID from MESS_LOG where MESSAGE_ID<=? and QUIT_REASON=? "
+                       "order by MESSAGE_ID desc")
+                   .arg(order.waitingRowsToKeep),
+               {cut.lastId, kQuitAwaited}, [&](const Row& row) { cut.kept.push_back(row.Int64(0)); });
+    std::ranges::reverse(cut.kept);
+    return cut;
+}
+
+/// What goes, as ranges of ids. An acknowledgement of a row that stays may come meanwhile and changes nothing here.
+std::vector<MessageIdRange> RangesToMove(const Cut& cut)
+{
+    std::vector<MessageIdRange> ranges;
+    qint64 first = std::numeric_limits<qint64>::min();
+    for (const qint64 kept : cut.kept) {
+        if (first < kept)
+            ranges.push_back({first, kept - 1});
+        first = kept + 1;
+    }
+    if (first <= cut.lastId)
+        ranges.push_back({first, cut.lastId});
+    return ranges;
 }
 
 /// True when the file had to go into the default folder.
@@ -44,28 +68,40 @@ Result<bool> CreateInLogFolder(SavedJournalWriter& file, const QString& name, co
 }
 
 /// An acknowledgement that came after its row was written to the file would vanish with the row; now it is refused.
-void LockWaitingRows(Database& db, qint64 lastId)
+/// Returns the number of such rows.
+quint32 LockWaitingRows(Database& db, const MessageIdRange& range)
 {
-    db.ForEach("select MESSAGE_ID from MESS_LOG where MESSAGE_ID<=? and QUIT_REASON=? with lock",
-               {lastId, kQuitAwaited}, [](const Row&) {});
+    quint32 count = 0;
+    db.ForEach("select MESSAGE_ID from MESS_LOG where MESSAGE_ID between ? and ? and QUIT_REASON=? with lock",
+               {range.first, range.last, kQuitAwaited}, [&](const Row&) { ++count; });
+    return count;
 }
 
-Status WriteRows(Database& db, qint64 lastId, SavedJournalWriter& file, const std::stop_token& stop)
+Status WriteRows(Database& db, const MessageIdRange& range, SavedJournalWriter& file, const std::stop_token& stop)
 {
+    static const QString sql =
+        "select " + JournalColumnList() + " from MESS_LOG where MESSAGE_ID between ? and ? order by MESSAGE_ID";
     Status written;
-    db.ForEachWhile("select " + JournalColumnList() + " from MESS_LOG where MESSAGE_ID<=? order by MESSAGE_ID",
-                    {lastId}, [&](const Row& row) {
-                        written = stop.stop_requested() ? Failure{"Сохранение прервано"}
-                                                        : file.Add(JournalElementToRecord(ReadJournalElement(row)));
-                        return bool(written);
-                    });
-    return written ? file.Complete() : written;
+    db.ForEachWhile(sql, {range.first, range.last}, [&](const Row& row) {
+        written = stop.stop_requested() ? Failure{"Сохранение прервано"}
+                                        : file.Add(JournalElementToRecord(ReadJournalElement(row)));
+        return bool(written);
+    });
+    return written;
+}
+
+quint32 DeleteRows(Database& db, const std::vector<MessageIdRange>& ranges)
+{
+    quint32 count = 0;
+    for (const MessageIdRange& range : ranges)
+        count += db.Execute("delete from MESS_LOG where MESSAGE_ID between ? and ?", {range.first, range.last});
+    return count;
 }
 
 Result<ArchivedRows> MoveRowsToFile(Database& db, const ArchiveOrder& order, const std::stop_token& stop)
 {
     Transaction transaction(db);
-    const std::optional<Cut> cut = FindCut(db, order.rowsToKeep);
+    const std::optional<Cut> cut = FindCut(db, order);
     if (!cut)
         return ArchivedRows{};
 
@@ -73,16 +109,24 @@ Result<ArchivedRows> MoveRowsToFile(Database& db, const ArchiveOrder& order, con
     const Result<bool> inDefaultFolder = CreateInLogFolder(file, cut->fileName, order);
     if (!inDefaultFolder)
         return Failure{inDefaultFolder.Reason()};
-    LockWaitingRows(db, cut->lastId);
-    if (const Status written = WriteRows(db, cut->lastId, file, stop); !written)
-        return Failure{written.Reason()};
-    if (db.Execute("delete from MESS_LOG where MESSAGE_ID<=?", {cut->lastId}) != qint64{file.Count()})
+    const std::vector<MessageIdRange> ranges = RangesToMove(*cut);
+    // Of the waiting rows only the oldest go, so they are all before the first that stays.
+    const quint32 waiting = ranges.empty() ? 0 : LockWaitingRows(db, ranges.front());
+    for (const MessageIdRange& range : ranges) {
+        if (const Status written = WriteRows(db, range, file, stop); !written)
+            return Failure{written.Reason()};
+    }
+    if (file.Count() == 0)
+        return ArchivedRows{};
+    if (const Status completed = file.Complete(); !completed)
+        return Failure{completed.Reason()};
+    if (DeleteRows(db, ranges) != file.Count())
         return Failure{"Журнал изменился во время сохранения"};
 
     // A commit whose answer is lost may have taken effect, and then the file is the only copy.
     file.Keep();
     transaction.Commit();
-    return ArchivedRows{file.Count(), cut->lastId, file.Path(), *inDefaultFolder};
+    return ArchivedRows{file.Count(), waiting, cut->lastId, cut->kept, file.Path(), *inDefaultFolder};
 }
 
 /// Firebird leaves the clearing of deleted rows to whoever passes them next, which must not be the GUI thread.
@@ -99,7 +143,8 @@ void ClearDeletedRows(Database& db, qint64 lastId)
 ArchiveOrder::ArchiveOrder(const StationState& state, quint32 rowsToKeep)
     : database(state.m_db.Location()), account(state.Account()), workstation(state.Workstation()),
       folder(platform::MapStoredPath(state.m_settings.m_csLogSavePath__)),
-      defaultFolder(platform::MapStoredPath(s_ProgramSettings::GetDefaultLogFolder())), rowsToKeep(rowsToKeep)
+      defaultFolder(platform::MapStoredPath(s_ProgramSettings::GetDefaultLogFolder())), rowsToKeep(rowsToKeep),
+      waitingRowsToKeep(std::max<qint64>(0, qint64{state.m_settings.m_dwdLogAutoSaveValue} - rowsToKeep) / 2)
 {
 }
 

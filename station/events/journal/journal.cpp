@@ -222,9 +222,10 @@ void Journal::Reload()
     LoadWithRedLamps();
 }
 
-void Journal::DropArchivedRows(qint64 lastId)
+void Journal::DropArchivedRows(qint64 lastId, const std::vector<qint64>& kept)
 {
-    m_journalRows.RemoveIf([lastId](const CJournalElement& row) { return row.id <= lastId; });
+    m_journalRows.RemoveIf(
+        [&](const CJournalElement& row) { return row.id <= lastId && !std::ranges::binary_search(kept, row.id); });
     LoadWithRedLamps();
 }
 

@@ -27,8 +27,9 @@ public:
     void safe_LoadNewWatcherMessagesFromBase();
     /// Starts afresh from the database, with a banner, and sets every object's red lamp from it.
     void Reload();
-    /// Ends in the same state after the rows up to `lastId` were archived, without reading the others again.
-    void DropArchivedRows(qint64 lastId);
+    /// Ends in the same state after the rows up to `lastId` except `kept` were archived, without reading the others
+    /// again. `kept` is in ascending order.
+    void DropArchivedRows(qint64 lastId, const std::vector<qint64>& kept);
 
     /// Acknowledges a row that still waits, in the database and then in memory. False when it no longer waited.
     Result<bool> Acknowledge(const Acknowledgement& acknowledgement);

@@ -29,6 +29,7 @@ JournalSaver::JournalSaver(const StationContext& station)
     station.hub.Every(Hub::kTick, [this] { FinishIfDone(); });
     station.hub.Every(1s, [this] {
         JournalSaves();
+        TellOfUnacknowledged();
         SaveIfFull();
     });
 }
@@ -129,11 +130,27 @@ void JournalSaver::TakeOver(const ArchivedRows& archived, const s_MessForProcess
         if (const Status saved = settings.SaveLoadJson(true, m_station.data.m_a_SendWays); !saved)
             qWarning().noquote() << "The return to the default log folder was not saved:" << saved.Reason();
     }
-    m_station.journal.DropArchivedRows(archived.lastId);
+    m_station.journal.DropArchivedRows(archived.lastId, archived.kept);
     m_station.journal.Rows().SetFilterObject({}, false);
     m_events.push_back(event);
     JournalSaves();
+    if (archived.waiting > 0)
+        qWarning().noquote() << "Rows that waited for acknowledgement are now in" << archived.path << ":"
+                             << archived.waiting;
+    m_unacknowledgedSaved += archived.waiting;
+    TellOfUnacknowledged();
     emit Saved();
+}
+
+/// A flood of alarms may fill a short journal every few seconds.
+void JournalSaver::TellOfUnacknowledged()
+{
+    if (m_unacknowledgedSaved == 0 || !m_unacknowledgedPause.RestartIfExpired())
+        return;
+    m_station.ui.Notify({.text = QString("В журнале слишком много неквитированных сообщений.\r\n\r\n"
+                                         "Самые старые из них перенесены в файл сохранённого журнала\r\n"
+                                         "и больше не ждут квитирования: %1")
+                                     .arg(std::exchange(m_unacknowledgedSaved, 0))});
 }
 
 /// The automatic save is tried every minute, but tells each reason only once.

@@ -44,6 +44,7 @@ private:
     bool WaitUntilIdle();
     void FinishIfDone();
     void TakeOver(const ArchivedRows& archived, const s_MessForProcessing& event);
+    void TellOfUnacknowledged();
     void ReportFailure(const QString& reason, bool automatic);
     void JournalSaves();
     void ShowBriefly(const QString& text);
@@ -53,6 +54,8 @@ private:
     std::deque<s_MessForProcessing> m_events;
     s_TickTimer m_retryPause = s_TickTimer::Expired(1min);
     QString m_reportedFailure;
+    quint32 m_unacknowledgedSaved = 0; ///< Not yet told to the operator.
+    s_TickTimer m_unacknowledgedPause = s_TickTimer::Expired(1h);
     std::unique_ptr<Banner> m_banner;
     platform::Timer m_bannerTimer;
 };

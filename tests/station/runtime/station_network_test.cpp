@@ -188,8 +188,10 @@ TEST_F(StationNetworkTest, AClientFollowsTheServersLampsJournalAndClock)
 
     server.Alarm(kObject);
     ASSERT_TRUE(WaitFor([&] { return ShowsAlarm(client); }));
+    const CJournalElement alarm = server.journal.Rows().UnquitedOfObject(kObject).front();
+    server.processor.Acknowledge(alarm);
     ASSERT_TRUE(server.runtime.Saver().SaveEventJournalToFile(0));
-    EXPECT_TRUE(WaitFor([&] { return !ShowsAlarm(client); }));
+    EXPECT_TRUE(WaitFor([&] { return !client.journal.Rows().FindItemById(alarm.id); }));
 
     // In one process both clocks jump together, so the difference comes back to 0 once the server has told its time.
     const auto shown = [this] { return client.runtime.Supervision().CurrentIndicators().clockDifference; };

@@ -59,7 +59,9 @@ TEST_F(Upkeep, AFullJournalIsArchivedOnceTheConfiguratorIsDone)
     EXPECT_EQ(SaveAttempts(), 1);
     EXPECT_EQ(ui.openBanners, 0);
     EXPECT_EQ(settings.m_csLogSavePath__, s_ProgramSettings::GetDefaultLogFolder());
-    EXPECT_EQ(journal.Rows().TotalCount(), int(settings.m_dwdLogRemainderValue) + 1);
+    // Every row waits, so the newest stay up to half way to the next save.
+    EXPECT_EQ(journal.Rows().TotalCount(), 475 + 237 + 1);
+    EXPECT_TRUE(ui.WasTold("больше не ждут квитирования: 248"));
 
     EXPECT_TRUE(runtime.Saver().SaveEventJournalToFile(100));
     EXPECT_TRUE(runtime.Saver().SaveEventJournalToFile(10));

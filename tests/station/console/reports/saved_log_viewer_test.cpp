@@ -40,7 +40,9 @@ protected:
         journal.safe_LoadNewWatcherMessagesFromBase();
         processor.Acknowledge(CJournalElement(*journal.Rows().ItemAtRow(1)));
         journal.safe_LoadNewWatcherMessagesFromBase();
-        file = ArchiveJournal({state, 0})->path;
+        ArchiveOrder everything(state, 0);
+        everything.waitingRowsToKeep = 0;
+        file = ArchiveJournal(everything)->path;
         OpenViewer();
     }
 

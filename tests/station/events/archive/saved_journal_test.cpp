@@ -233,6 +233,34 @@ TEST_F(Archiving, KeepsEveryRowExactlyOnceAcrossSavesOfTheSameName)
     EXPECT_EQ(FilesIn(LogPath()).size(), 2);
 }
 
+TEST_F(Archiving, LeavesTheNewestWaitingRowsAsLongAsThereIsRoomForThem)
+{
+    state.m_settings.m_dwdLogAutoSaveValue = 6;
+    AddRows(8);
+    db.Execute("update MESS_LOG set QUIT_REASON=4 where DATAWORD in (1, 3, 5, 8)");
+    const auto wordsLeft = [&] {
+        std::vector<int> words;
+        for (const Row& row : db.Query("select DATAWORD from MESS_LOG order by MESSAGE_ID"))
+            words.push_back(row.Int(0));
+        return words;
+    };
+
+    Database client;
+    client.Open(db.Location());
+    Transaction acknowledging(client);
+    client.Execute("update MESS_LOG set QUIT_REASON=1 where DATAWORD=3");
+    const auto archived = ArchiveJournal({state, 2});
+    acknowledging.Commit();
+    ASSERT_TRUE(archived) << archived.Reason().toStdString();
+    EXPECT_THAT(DataWordsIn(archived->path), ElementsAre(1, 2, 4, 6));
+    EXPECT_THAT(wordsLeft(), ElementsAre(3, 5, 7, 8));
+    EXPECT_EQ(archived->waiting, 1u);
+
+    db.Execute("update MESS_LOG set QUIT_REASON=4");
+    EXPECT_EQ(ArchiveJournal({state, 2})->count, 0u);
+    EXPECT_EQ(FilesIn(LogPath()).size(), 1);
+}
+
 TEST_F(Archiving, NamesTheFileAfterTheNewestRowBelowAGapAndFallsBackToTheDefaultFolder)
 {
     AddRows(5);
