@@ -18,7 +18,8 @@ inline ObjectConfig SampleObject(const s_SendWaysSetts& ways)
     object.DESCRIBE_ = "Вход со двора\r\nЁлка; 100% '--";
     object.m_bFireMonAbsent = false;
     static_cast<s_ObjFireMonProps&>(object) = {true, "55.75", "37.61", 0};
-    static_cast<s_ObjSmsR5TProps&>(object) = {true, QUuid::createUuid(), "тревога", "пожар", true, true};
+    static_cast<s_ObjSmsR5TProps&>(object) = {
+        true, m_a_SendWays_GetGuidOfDefaultWay(ways, e_defaultness_ForSms), "тревога", "пожар", true, true};
     object.m_dwdObjFlags = ObjectOptions(QFlag(0x00EF0703));
     object.TECHNIC_NUM = 31;
     for (int day = 0; day < kDayTypeCount; ++day)
