@@ -153,8 +153,7 @@ void Supervisor::Remind()
 {
     const StationState& state = m_station.state;
     const bool muted = state.m_settings.m_bSoundOff || state.m_settings.m_bSoundOff_Remind;
-    const bool alarmsWait =
-        m_station.journal.Rows().UnquitedCount() > 0 || m_station.processor.HasUnwrittenAlarms();
+    const bool alarmsWait = m_station.journal.Rows().UnquitedCount() > 0 || m_station.processor.HasUnwrittenAlarms();
     if (!muted && !state.m_bStopped && !state.m_bSoftRestart && alarmsWait)
         m_remind();
 }

@@ -35,8 +35,8 @@ public:
     Result<bool> Acknowledge(const Acknowledgement& acknowledgement);
     /// Marks every row of MESS_LOG that still waits as acknowledged by force, and takes that over.
     Status AcknowledgeAllByForce(quint16 operatorNumber);
-    /// Puts out the red lamps of objects whose waiting rows have left the journal. Call it twice a second, but not while
-    /// alarms wait to be written.
+    /// Puts out the red lamps of objects whose waiting rows have left the journal. Call it twice a second, but not
+    /// while alarms wait to be written.
     void CorrectRedLamps();
     /// After a change of which objects this workstation shows. The red lamps follow at the next correction.
     void Refilter();

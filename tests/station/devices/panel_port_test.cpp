@@ -103,6 +103,9 @@ TEST_F(PanelPort, APulledCableIsNoticedAndTheLineWorksAgainOncePluggedIn)
     AwaitOpen();
     shared.RequestProbe();
     EXPECT_EQ(Await(panel, 2), "\x01\x03");
+    shared.activity = false;
+    panel.Write("\x05");
+    EXPECT_TRUE(WaitFor([&] { return shared.activity.load(); })) << "a panel that has nothing to report is there";
     shared.SendPacket("a command");
     EXPECT_EQ(Await(panel, 20), PanelFrame("a command"));
     panel.Write(PanelFrameWithCrc("fire"));

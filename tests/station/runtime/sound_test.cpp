@@ -5,6 +5,7 @@
 #include "tests/station/runtime/runtime_test.h"
 
 #include <QAudioDecoder>
+#include <QFile>
 
 namespace {
 
@@ -60,5 +61,7 @@ TEST(SoundPlayer, TheRealOutputSurvivesBrokenFilesAndNeedsNoDevice)
         ASSERT_TRUE(WaitFor([&] { return used.load(); }));
         RunEventsFor(500ms);
     }
+    // The siren sounds in place of the broken file.
+    EXPECT_TRUE(WaitFor([] { return QFile::exists(platform::InstallationPath("siren.wav")); }));
     player.Stop();
 }

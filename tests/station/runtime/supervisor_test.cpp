@@ -103,6 +103,7 @@ TEST_F(Supervision, TheReminderSoundsUntilTheRowIsAcknowledged)
 
 TEST_F(Supervision, ASilentPanelIsReportedThoughTheReceiverBringsMessages)
 {
+    settings.m_bDontShow_PULT_NE_PODKLU4EN = false;
     settings.m_comport_xxxx = PortKindText(e_comport_com_);
     StartWithShop();
     Pass(1s);
@@ -114,6 +115,7 @@ TEST_F(Supervision, ASilentPanelIsReportedThoughTheReceiverBringsMessages)
 
 TEST_F(Supervision, ALongTimeWithoutMessagesIsReportedOnceAlsoWithoutAPanel)
 {
+    settings.m_bDontShow_PULT_NE_PODKLU4EN = false;
     settings.m_wCounterOfEfirTriggerValue = 20;
     StartWithShop();
     EXPECT_THAT(SecondsOf(277, 60), ElementsAre(At(20)));

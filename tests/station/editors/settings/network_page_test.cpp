@@ -77,7 +77,8 @@ TEST_F(SettingsSheet, AnAccountSetOnTheNetworkPageAdmitsItsClient)
     Client admitted(port, "secret");
     EXPECT_TRUE(admitted.link.IsAuthorised());
 
-    ClickCell(GridOf(page, "groups"), 2, 0);
+    ClickCell(GridOf(page, "groups"), 0, 0);
+    script.Message("Группа 1 отключена: тревоги её объектов (1) нигде не видны.");
     Click(page, "save");
     EXPECT_TRUE(WaitFor([&] { return admitted.link.TakeNotifyFlag(); }));
     EXPECT_TRUE(admitted.link.IsAuthorised());
