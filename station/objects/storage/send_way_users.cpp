@@ -46,6 +46,7 @@ SendWayUsers FindSendWayUsers(const CZV3ObjectsList& objects, const s_SendWaysSe
         if (rule.GetReferentGuid() == way)
             users.rules << rule.GetDisplayName();
     }
+    users.rules.sort();
     objects.ForEach([&](s_ObjAddr address, const CObjectCondition& object, const s_ObjTimers&) {
         if (Uses(object, way))
             users.objects.push_back(address);
