@@ -34,7 +34,8 @@ C_TCP_devices_server_thread::C_TCP_devices_server_thread(s_shared_state& shared,
     : CTcpServerVyx_thread_SERVER(parent), m_index(index), m_sessions(sessions),
       m_outQueue(shared.TcpServerQueue(index)), m_intake(shared, sessions, e_transport::Tcp, index),
       m_watchTimer(kWatchPeriod), m_fullLogPause(s_TickTimer::Expired(kFullLogPause)),
-      m_pushedOut(QString("tcp server [%1] closed connections without a valid packet to make room").arg(index))
+      m_pushedOut(QString("tcp server [%1] closed connections without a valid packet to make room").arg(index)),
+      m_vanished(QString("tcp server [%1] closed connections of devices that no longer answer to make room").arg(index))
 {
     SetLimits(kLimits);
     WakeOnPush(m_outQueue);
@@ -67,6 +68,7 @@ void C_TCP_devices_server_thread::OnLoopStep()
         if (m_watchTimer.RestartIfExpired()) {
             PromptUnidentified();
             CheckTimeouts();
+            CheckSignsOfLife();
         }
         NextPassWithin(m_watchTimer.TimeToExpiry());
     }
@@ -93,14 +95,16 @@ void C_TCP_devices_server_thread::OnSocketsClosed(const SockUids& uids)
         m_connections.erase(uid);
         m_inject_table.erase(uid);
         m_due.erase(uid);
-        m_strangers.erase(uid);
+        m_unanswered.erase(uid);
+        m_replaceable.erase(uid);
     }
     PublishCounts();
 }
 
 void C_TCP_devices_server_thread::OnGivingWay(SOCK_UID uid)
 {
-    m_pushedOut.Add(1, m_connections.at(uid).origin.host);
+    const Connection& connection = m_connections.at(uid);
+    (connection.proven ? m_vanished : m_pushedOut).Add(1, connection.origin.host);
 }
 
 void C_TCP_devices_server_thread::FollowSettings()
@@ -139,12 +143,26 @@ void C_TCP_devices_server_thread::CheckTimeouts()
 {
     for (auto& [uid, connection] : m_connections) {
         if (!connection.proven && connection.timeToProve.IsExpired())
-            m_strangers.insert(uid);
+            m_replaceable.insert(uid);
         // Its finder may be waiting for the rest of a packet, and have lost patience.
         if (Host().ReceivedSize(uid) > 0)
             m_due.insert(uid);
-        Host().WriteIfSilent(uid);
+        if (Host().WriteIfSilent(uid))
+            m_unanswered.insert(uid);
     }
+}
+
+/// Devices that have lost their network come back to a port that still holds their old connections.
+void C_TCP_devices_server_thread::CheckSignsOfLife()
+{
+    std::erase_if(m_unanswered, [this](SOCK_UID uid) {
+        if (Host().HasVanished(uid))
+            m_replaceable.insert(uid);
+        const bool answered = Host().WaitForDelivery(uid, 0ms) == 0;
+        if (answered && m_connections.at(uid).proven)
+            m_replaceable.erase(uid);
+        return answered;
+    });
 }
 
 /// Whoever has sent least since his last valid packet goes first. That is a device with an alarm, however many others
@@ -193,7 +211,7 @@ std::size_t C_TCP_devices_server_thread::DecodeSocketBytes(SOCK_UID uid)
     // No device begins with so much junk. Strangers who have long hung up would keep a port full while theirs is
     // sifted.
     if (consumed >= kBytesPerTurn && !connection.proven)
-        m_strangers.insert(uid);
+        m_replaceable.insert(uid);
     if (consumed > 0)
         Host().DropReceived(uid, consumed);
     if (!answers.isEmpty())
@@ -208,7 +226,7 @@ void C_TCP_devices_server_thread::Judge(Connection& connection, const s_decode_r
         m_inject_table.erase(uid);
     connection.junkBytes = result.hadValidPacket ? 0 : connection.junkBytes + result.junk;
     if (result.hadValidPacket && !std::exchange(connection.proven, true))
-        m_strangers.erase(uid);
+        m_replaceable.erase(uid);
 }
 
 void C_TCP_devices_server_thread::LogCrowding()
@@ -217,6 +235,7 @@ void C_TCP_devices_server_thread::LogCrowding()
         qWarning("tcp server [%d] is full: %d connections, %zu of them unidentified", m_index, Host().SocketCount(),
                  m_inject_table.size());
     m_pushedOut.LogIfDue();
+    m_vanished.LogIfDue();
 }
 
 void C_TCP_devices_server_thread::PublishCounts()

@@ -34,13 +34,14 @@ private:
     void OnSocketsAccepted(const SockUids& uids) override;
     void OnSocketsClosed(const SockUids& uids) override;
     void OnRunDone() override;
-    const std::set<SOCK_UID>& SocketsThatGiveWay() const override { return m_strangers; }
+    const std::set<SOCK_UID>& SocketsThatGiveWay() const override { return m_replaceable; }
     void OnGivingWay(SOCK_UID uid) override;
 
     void FollowSettings();
     void SendQueued();
     void PromptUnidentified();
     void CheckTimeouts();
+    void CheckSignsOfLife();
     void ServeConnections();
     /// One connection's turn. Returns how much junk it met.
     std::size_t DecodeSocketBytes(SOCK_UID uid);
@@ -56,11 +57,14 @@ private:
     std::map<SOCK_UID, Connection> m_connections;
     /// When each unidentified connection is next asked for its state.
     std::map<SOCK_UID, s_TickTimer> m_inject_table;
-    std::set<SOCK_UID> m_due;       ///< Their bytes wait for a turn.
-    std::set<SOCK_UID> m_strangers; ///< They have had their chance to deliver a valid packet.
+    std::set<SOCK_UID> m_due;        ///< Their bytes wait for a turn.
+    std::set<SOCK_UID> m_unanswered; ///< Their devices have not confirmed the last sign of life.
+    /// They have had their chance to deliver a valid packet, or their devices have vanished.
+    std::set<SOCK_UID> m_replaceable;
     s_TickTimer m_watchTimer;
     s_TickTimer m_fullLogPause;
     PortTally m_pushedOut;
+    PortTally m_vanished;
 
     std::atomic<int> m_socket_count = 0;
     std::atomic<int> m_unidentified_count = 0;

@@ -129,12 +129,12 @@ qint64 CTcpServerVyx_container::WriteToSock(SOCK_UID uid, const QByteArray& byte
     return bytes.size();
 }
 
-void CTcpServerVyx_container::WriteIfSilent(SOCK_UID uid, const QByteArray& keepAlive)
+bool CTcpServerVyx_container::WriteIfSilent(SOCK_UID uid, const QByteArray& keepAlive)
 {
     if (!GetSockTimersState(uid).silent)
-        return;
-    WriteToSock(uid, keepAlive);
+        return false;
     RestartSilenceTimer(uid);
+    return WriteToSock(uid, keepAlive) > 0;
 }
 
 qint64 CTcpServerVyx_container::UnsentBytes(SOCK_UID uid) const

@@ -33,8 +33,8 @@ public:
     /// Queues all of `bytes` and returns their count. Returns -1 when the socket is unknown or disconnected,
     /// or when its peer has left the send maximum unread.
     qint64 WriteToSock(SOCK_UID uid, const QByteArray& bytes);
-    /// Writes `keepAlive` each time the peer has been silent for the silence time-out.
-    void WriteIfSilent(SOCK_UID uid, const QByteArray& keepAlive = "_");
+    /// Writes `keepAlive` each time the peer has been silent for the silence time-out. True when it has just done so.
+    bool WriteIfSilent(SOCK_UID uid, const QByteArray& keepAlive = "_");
     /// Written, but not yet taken by the system.
     qint64 UnsentBytes(SOCK_UID uid) const;
     /// Blocks until the peer has confirmed what the system has taken, or `limit` has passed. Returns how many written

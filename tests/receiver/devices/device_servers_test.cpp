@@ -331,6 +331,32 @@ TEST_F(DeviceServers, FullPortGivesANewcomerThePlaceOfTheOldestWhoHasProvedNothi
     EXPECT_EQ(std::ranges::count_if(lines, &DeviceLine::IsOpen), std::ssize(lines) - 1);
 }
 
+TEST_F(DeviceServers, FullPortGivesANewcomerThePlaceOfADeviceThatHasVanished)
+{
+    Start();
+    std::deque<DeviceLine> lines;
+    DeviceLine& vanished = lines.emplace_back(Kind::Tcp, m_port);
+    DeviceLine& idle = lines.emplace_back(Kind::Tcp, m_port);
+    for (DeviceLine* line : {&vanished, &idle}) {
+        ++m_device.id;
+        ASSERT_TRUE(line->Report(m_device, PacketFormat::Clocked, {Alarm(1)}));
+    }
+    FillPort(lines);
+
+    vanished.SetCutOff(true);
+    m_clock.Advance(61s);
+    EXPECT_EQ(idle.Receive(1), "_");
+    RunEventsFor(1s); // Only real time makes the system repeat what is not confirmed.
+    m_clock.Advance(27s);
+    ASSERT_TRUE(AdvanceUntil([&] { return m_tcp.IsListening(); }));
+    DeviceLine newcomer(Kind::Tcp, m_port);
+    ++m_device.id;
+    EXPECT_TRUE(newcomer.Report(m_device, PacketFormat::Clocked, {Alarm(1)}));
+    EXPECT_EQ(m_sessions.Count(), 2);
+    --m_device.id;
+    EXPECT_TRUE(idle.Report(m_device, PacketFormat::Clocked, {Alarm(2)}));
+}
+
 TEST_F(DeviceServers, MuchJunkForfeitsAPlaceAtOnceButNotThatOfADevice)
 {
     Start();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tests/support/receiver/cut_off.h"
 #include "tests/support/receiver/fake_device.h"
 
 #include <QAbstractSocket>
@@ -24,6 +25,9 @@ public:
     QByteArray Receive(int count, std::chrono::milliseconds limit = kPatience);
     /// Hangs up once everything is sent.
     void Close();
+
+    /// See ::SetCutOff.
+    void SetCutOff(bool cutOff) { ::SetCutOff(*m_socket, cutOff); }
 
     /// Sends one packet and waits for its answer, passing over keep-alive bytes and commands.
     std::optional<DeviceAnswer> Report(const FakeDevice& device, PacketFormat format,

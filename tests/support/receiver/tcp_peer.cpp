@@ -1,12 +1,10 @@
 #include "tests/support/receiver/tcp_peer.h"
 
 #include "tests/support/free_port.h"
+#include "tests/support/receiver/cut_off.h"
 
 #include <QTcpServer>
 #include <QTcpSocket>
-
-#include <netinet/in.h>
-#include <sys/socket.h>
 
 TcpPeer::TcpPeer(bool listening) : m_port(FreePort())
 {
@@ -44,13 +42,7 @@ void TcpPeer::SetStalled(bool stalled)
 
 void TcpPeer::SetCutOff(bool cutOff)
 {
-    m_thread.Call([this, cutOff] {
-        // No packet arrives with so long a life left. Unlike a socket filter, this needs no privilege.
-        const int leastTtl = cutOff ? 255 : 0;
-        if (::setsockopt(static_cast<int>(m_socket->socketDescriptor()), IPPROTO_IP, IP_MINTTL, &leastTtl,
-                         sizeof leastTtl))
-            qFatal("cannot filter the connection on port %d", m_port);
-    });
+    m_thread.Call([this, cutOff] { ::SetCutOff(*m_socket, cutOff); });
 }
 
 void TcpPeer::Send(const QByteArray& bytes)
