@@ -19,19 +19,6 @@ namespace {
 
 constexpr auto kVanishedAfter = 25s;
 
-void SetOption(int descriptor, int level, int option, int value)
-{
-    ::setsockopt(descriptor, level, option, &value, sizeof value);
-}
-
-void ProbeIdlePeer(int descriptor)
-{
-    constexpr int kProbePeriodSeconds = 5;
-    SetOption(descriptor, SOL_SOCKET, SO_KEEPALIVE, 1);
-    SetOption(descriptor, IPPROTO_TCP, TCP_KEEPIDLE, kProbePeriodSeconds);
-    SetOption(descriptor, IPPROTO_TCP, TCP_KEEPINTVL, kProbePeriodSeconds);
-}
-
 tcp_info InfoOf(int descriptor)
 {
     tcp_info info{};
@@ -52,13 +39,6 @@ int CallCount(const tcp_info& info)
 void WidenListenBacklog(qintptr listeningSocket)
 {
     ::listen(static_cast<int>(listeningSocket), SOMAXCONN);
-}
-
-void WatchForVanishedPeer(qintptr connectedSocket)
-{
-    constexpr int kGiveUpAfterMs = 20000;
-    ProbeIdlePeer(static_cast<int>(connectedSocket));
-    SetOption(static_cast<int>(connectedSocket), IPPROTO_TCP, TCP_USER_TIMEOUT, kGiveUpAfterMs);
 }
 
 int WaitUntilConfirmed(qintptr connectedSocket, std::chrono::milliseconds limit)
@@ -82,7 +62,13 @@ PeerWatch::PeerWatch(qintptr connectedSocket)
 
 void PeerWatch::ProbeWhenIdle()
 {
-    ProbeIdlePeer(m_descriptor);
+    constexpr int kProbePeriodSeconds = 5;
+    const auto set = [this](int level, int option, int value) {
+        ::setsockopt(m_descriptor, level, option, &value, sizeof value);
+    };
+    set(SOL_SOCKET, SO_KEEPALIVE, 1);
+    set(IPPROTO_TCP, TCP_KEEPIDLE, kProbePeriodSeconds);
+    set(IPPROTO_TCP, TCP_KEEPINTVL, kProbePeriodSeconds);
 }
 
 bool PeerWatch::IsCutOff() const

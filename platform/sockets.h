@@ -10,9 +10,6 @@ namespace platform {
 /// devices away when hundreds of them come back at once.
 void WidenListenBacklog(qintptr listeningSocket);
 
-/// Has the system end the connection within half a minute when its peer has vanished without closing it.
-void WatchForVanishedPeer(qintptr connectedSocket);
-
 /// Blocks until the peer's system has confirmed all that was written to the connection, but no longer than `limit` of
 /// real time. Returns how many bytes are still unconfirmed.
 int WaitUntilConfirmed(qintptr connectedSocket, std::chrono::milliseconds limit);

@@ -1,7 +1,5 @@
 #include "station/devices/panelport/port_variant.h"
 
-#include "platform/sockets.h"
-
 #include <QNetworkProxy>
 #include <QTcpSocket>
 
@@ -10,6 +8,7 @@ namespace {
 constexpr QStringView kEthernetPrefix = u"интернет";
 constexpr qint64 kMaxUnsentBytes = 64 * 1024;
 constexpr int kMaxCatchUpReads = 16;
+constexpr auto kWatchPeriod = 1s;
 
 } // namespace
 
@@ -49,7 +48,7 @@ void CPortz_port::Close()
 
 void CPortz_port::TellIfReached()
 {
-    const bool reaches = m_peer || m_serial.IsOpen();
+    const bool reaches = m_serial.IsOpen() || (m_peer && !m_watch->IsCutOff());
     if (std::exchange(m_reachesPanel, reaches) != reaches)
         emit ReachesPanel(reaches);
 }
@@ -73,7 +72,8 @@ void CPortz_port::Accept(QTcpSocket* socket)
     m_blocks = {};
     m_peer->setSocketOption(QAbstractSocket::LowDelayOption, 1);
     // A panel that lost its power would otherwise keep the only slot from itself.
-    platform::WatchForVanishedPeer(m_peer->socketDescriptor());
+    m_watch.emplace(m_peer->socketDescriptor()).ProbeWhenIdle();
+    m_watchTimer.Start(kWatchPeriod);
     connect(m_peer, &QTcpSocket::readyRead, this, [this] { emit Received(m_blocks.Feed(m_peer->readAll())); });
     connect(m_peer, &QTcpSocket::disconnected, this, &CPortz_port::DropPeer);
     TellIfReached();
@@ -88,8 +88,18 @@ void CPortz_port::CatchUpWithPeer()
     }
 }
 
+void CPortz_port::LookAfterPeer()
+{
+    if (m_watch->HasVanished())
+        DropPeer();
+    else
+        TellIfReached();
+}
+
 void CPortz_port::DropPeer()
 {
+    m_watchTimer.Stop();
+    m_watch.reset();
     if (QTcpSocket* peer = std::exchange(m_peer, nullptr)) {
         peer->disconnect(this);
         peer->abort();

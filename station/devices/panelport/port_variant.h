@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/sockets.h"
+#include "platform/time/timer.h"
 #include "station/devices/panelport/tcp_blocks.h"
 #include "station/devices/serial_port.h"
 
@@ -32,12 +34,15 @@ signals:
 private:
     void Accept(QTcpSocket* socket);
     void CatchUpWithPeer();
+    void LookAfterPeer();
     void DropPeer();
     void TellIfReached();
 
     CSerialPort m_serial;
     QTcpServer m_listener;
     QTcpSocket* m_peer = nullptr;
+    std::optional<platform::PeerWatch> m_watch; ///< Of `m_peer`.
+    platform::Timer m_watchTimer{[this] { LookAfterPeer(); }};
     bool m_reachesPanel = false;
     TcpBlockReader m_blocks;
 };

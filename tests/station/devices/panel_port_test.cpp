@@ -17,6 +17,7 @@
 #include <QTcpSocket>
 
 #include <gmock/gmock.h>
+#include <netinet/in.h>
 
 using testing::ElementsAre;
 using testing::ElementsAreArray;
@@ -175,6 +176,29 @@ TEST_F(PanelPort, TcpServesOnePanelAtATimeAndAcrossReconnects)
         panel.flush();
     }
     EXPECT_TRUE(WaitFor([&] { return !shared.reachesPanel; }));
+}
+
+TEST_F(PanelPort, APanelThatHasLostItsPowerMakesRoomForItself)
+{
+    const quint16 number = FreePort();
+    shared.Configure({e_comport_com_, "интернет" + QString::number(number)});
+    port.Start();
+    AwaitOpen();
+    QTcpSocket vanished;
+    vanished.connectToHost(QHostAddress::LocalHost, number);
+    ASSERT_TRUE(vanished.waitForConnected() && WaitFor([&] { return shared.reachesPanel.load(); }));
+    const int leastTtl = 255; // No packet arrives with so long a life left.
+    ASSERT_EQ(::setsockopt(int(vanished.socketDescriptor()), IPPROTO_IP, IP_MINTTL, &leastTtl, sizeof leastTtl), 0);
+    shared.SendPacket("a command");
+    ASSERT_TRUE(WaitFor([&] { return !shared.reachesPanel; }));
+
+    QTcpSocket returned;
+    EXPECT_TRUE(WaitFor([&] {
+        clock.Advance(1s);
+        if (returned.state() == QAbstractSocket::UnconnectedState)
+            returned.connectToHost(QHostAddress::LocalHost, number);
+        return shared.reachesPanel.load();
+    }));
 }
 
 TEST_F(PanelPort, UsbDeliversAcceptedFramesOnlyAndSurvivesUnplugging)
