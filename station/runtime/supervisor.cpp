@@ -53,7 +53,8 @@ Indicators Supervisor::CurrentIndicators() const
     using enum IndicatorState;
     const StationState& state = m_station.state;
     // What the server has published last says nothing once it is out of reach.
-    const bool followsServer = state.IsClient() && m_station.processor.Outputs().workstations->ReachesServer();
+    const bool followsServer =
+        state.IsClient() && state.m_bWorking && m_station.processor.Outputs().workstations->ReachesServer();
     const IndicatorsForClients states = state.IsServer() ? OwnStates()
                                         : followsServer  ? m_station.data.m_IndicForCli
                                                          : IndicatorsForClients{};

@@ -44,6 +44,9 @@ public:
         m_caption->setText(params.caption);
         m_bar->setValue(params.percent);
         m_stop->setEnabled(params.stopEnabled);
+        // No window grows by itself for a caption that is broken into more lines.
+        if (isVisible())
+            resize(width(), layout()->totalHeightForWidth(width()));
     }
 
 private:

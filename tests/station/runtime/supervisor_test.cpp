@@ -179,17 +179,17 @@ TEST_F(Supervision, SilentObjectsMissedSchedulesAndTheEndOfIgnoringAreJournaled)
 
 TEST_F(Supervision, AClientShowsTheServersStates)
 {
+    Start();
     RecordedOutputs server;
-    server.reachesServer = true;
     WorkstationCopies* const own = std::exchange(processor.Outputs().workstations, &server);
     data.m_IndicForCli = {.ipReceiverOn = 1, .privCabinetOn = 0, .modemOn = 3};
     settings.SetWorkStation(2);
-    Pass(1s);
     EXPECT_EQ(Shown().receiver, IndicatorState::Working);
     EXPECT_EQ(Shown().cabinet, IndicatorState::NotSet);
     EXPECT_EQ(Shown().modem, IndicatorState::Busy);
 
     server.reachesServer = false;
     EXPECT_EQ(Shown().receiver, IndicatorState::NotSet) << "what the server said last may be long past";
+    settings.SetWorkStation(1);
     processor.Outputs().workstations = own;
 }

@@ -66,6 +66,18 @@ TEST(ProgressWindow, CanReleaseItsParentAndGuardItAgain)
     EXPECT_TRUE(FindOpenWindow("progress") && !QApplication::activeModalWidget());
 }
 
+TEST(ProgressWindow, ShowsTheWholeOfACaptionThatGrowsLonger)
+{
+    QWidget parent;
+    ShowWindow(parent);
+    CProgressDialogWidget progress(&parent, {.caption = "Загрузка"});
+    progress.Show(true);
+    progress.SetText(QString("Не удалось подключиться к базе данных. ").repeated(12));
+    const QWidget* window = FindOpenWindow("progress");
+    ASSERT_TRUE(window);
+    EXPECT_GE(window->height(), window->layout()->totalHeightForWidth(window->width()));
+}
+
 TEST(HolidayDialog, StaysOpenUntilTheDateExists)
 {
     CEnter_HolidayDateDialog dialog(nullptr);

@@ -92,8 +92,10 @@ void StationNetwork::FillIndicators(Indicators& indicators) const
 {
     if (m_server.IsRunning())
         indicators.serverPort = m_station.state.m_settings.m_netServerPort;
-    if (m_station.state.IsClient())
-        indicators.client = ReachesServer() ? IndicatorState::Working : IndicatorState::Fault;
+    // A client that has logged in but cannot open the server's database does not work yet.
+    const StationState& state = m_station.state;
+    if (state.IsClient())
+        indicators.client = state.m_bWorking && ReachesServer() ? IndicatorState::Working : IndicatorState::Fault;
     indicators.clockDifference = m_client.ClockDifference();
 }
 
