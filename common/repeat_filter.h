@@ -36,7 +36,7 @@ public:
         std::optional<ReportedState> state;
     };
 
-    /// The window counts from the first report of a series, by the device's clock.
+    /// The window counts, by the device's clock, from the last equal report that was passed on.
     RepeatVerdict Check(const Report& report, Duration window, const Message& message)
     {
         const auto known = m_entries.find(report.key);
@@ -45,10 +45,12 @@ public:
 
         if (known != m_entries.end()) {
             Entry& entry = known->second;
-            const Duration distance = report.time && entry.start ? *report.time - *entry.start : Duration(0);
-            if (distance < Duration(0))
+            const auto since = [&report](const std::optional<Duration>& time) {
+                return report.time && time ? *report.time - *time : Duration(0);
+            };
+            if (since(entry.firstTime) < Duration(0))
                 return RepeatVerdict::TimeWentBack;
-            if (distance < window)
+            if (since(entry.lastTime) < window)
                 return IsNewsAgain(entry, report, window, message) ? RepeatVerdict::New : RepeatVerdict::Repeated;
         }
         BeginSeries(report, window);
@@ -58,9 +60,14 @@ public:
     /// Takes the report for new, whatever is remembered.
     void BeginSeries(const Report& report, Duration window)
     {
-        if (report.state)
-            m_subjects[report.state->subject].Settle(report);
-        PassOn(FreshEntry(report, window), report, window);
+        if (report.state) {
+            Subject& subject = m_subjects[report.state->subject];
+            subject.DropAnswered(*report.state);
+            subject.DropEqual(report.key);
+        }
+        Entry& entry = m_entries[report.key] = {.firstTime = report.time};
+        PassOn(entry, report, window);
+        BeginWindow(entry, window);
     }
 
     /// Call it every second. Forgets what is over, and returns the last words of the windows that have ended.
@@ -79,12 +86,13 @@ public:
 private:
     /// The reports that are equal.
     struct Entry {
-        std::optional<Duration> start; ///< By the device's clock; the two ends are by ours.
-        Duration windowEnd{};
-        Duration lifeEnd{};
-        bool wasNewsAgain = false;
-        std::uint64_t lastOrder = 0; ///< This and the next are of the last that was passed on.
+        std::optional<Duration> firstTime;
+        std::optional<Duration> lastTime; ///< This and the next two are of the last that was passed on.
+        std::uint64_t lastOrder = 0;
         ReportOrigin lastOrigin;
+        Duration lifeEnd{};   ///< By our own clock.
+        Duration windowEnd{}; ///< Until then it can be news once more.
+        bool wasNewsAgain = false;
     };
 
     /// What was said of a subject, and passed on.
@@ -119,20 +127,25 @@ private:
             return found != waiting.rend() ? &*found : nullptr;
         }
 
-        void Wait(Waiting report)
+        /// What the report takes back is no longer the last word.
+        void DropAnswered(const ReportedState& by)
         {
-            std::erase_if(waiting, [&report](const Waiting& old) { return old.report.key == report.report.key; });
-            waiting.push_back(std::move(report));
+            if (by.kind != ReportedState::Loose)
+                std::erase_if(waiting, [&by](const Waiting& old) { return old.report.state->says != by.says; });
         }
 
-        /// What the report repeats or takes back is no longer the last word.
-        void Settle(const Report& report)
+        void DropEqual(const Key& key)
         {
-            std::erase_if(waiting, [&report](const Waiting& old) {
-                const bool isTakenBack =
-                    report.state->kind != ReportedState::Loose && old.report.state->says != report.state->says;
-                return isTakenBack || old.report.key == report.key;
-            });
+            std::erase_if(waiting, [&key](const Waiting& old) { return old.report.key == key; });
+        }
+
+        void Wait(Waiting next)
+        {
+            const auto equal =
+                std::ranges::find(waiting, next.report.key, [](const auto& old) { return old.report.key; });
+            next.isUnclear &= equal == waiting.end() || equal->isUnclear;
+            DropEqual(next.report.key);
+            waiting.push_back(std::move(next));
         }
     };
 
@@ -140,13 +153,15 @@ private:
         std::size_t operator()(const ReportSubject& subject) const { return qHashBits(&subject, sizeof subject); }
     };
 
-    Entry& FreshEntry(const Report& report, Duration window)
+    static void BeginWindow(Entry& entry, Duration window)
     {
-        return m_entries[report.key] = {.start = report.time, .windowEnd = platform::MonotonicNow() + window};
+        entry.windowEnd = platform::MonotonicNow() + window;
+        entry.wasNewsAgain = false;
     }
 
     void PassOn(Entry& entry, const Report& report, Duration window)
     {
+        entry.lastTime = report.time;
         entry.lastOrder = ++m_order;
         entry.lastOrigin = report.origin;
         entry.lifeEnd = platform::MonotonicNow() + window;
@@ -177,16 +192,21 @@ private:
         if (kinship == Kinship::Copy)
             return false;
         if (kinship == Kinship::New || (answered && answered->isUnclear))
-            subject.Settle(report);
+            subject.DropAnswered(*report.state);
         const bool isBehindOthers = subject.WaitingAgainst(says) != nullptr;
         if (!isTakenBack && !isBehindOthers)
             return false;
 
-        const bool mayPass = kind == ReportedState::Arming || !entry.wasNewsAgain;
+        const bool isNewWindow = platform::MonotonicNow() > entry.windowEnd;
+        const bool mayPass = kind == ReportedState::Arming || isNewWindow || !entry.wasNewsAgain;
         const bool cannotWait = kind == ReportedState::Link || subject.waiting.size() >= Subject::kMostWaiting;
         if (cannotWait || (kinship == Kinship::New && mayPass && !isBehindOthers)) {
-            entry.wasNewsAgain = true;
+            subject.DropEqual(report.key);
             PassOn(entry, report, window);
+            if (isNewWindow)
+                BeginWindow(entry, window);
+            else
+                entry.wasNewsAgain = true;
             return true;
         }
         // When in doubt, the alarm stands.
@@ -202,8 +222,11 @@ private:
             while (!subject.waiting.empty() && subject.waiting.front().due < moment) {
                 const Waiting next = std::move(subject.waiting.front());
                 subject.waiting.erase(subject.waiting.begin());
-                if (subject.LastAgainst(next.report.state->says).order > m_entries[next.report.key].lastOrder) {
-                    PassOn(FreshEntry(next.report, next.window), next.report, next.window);
+                Entry& entry =
+                    m_entries.try_emplace(next.report.key, Entry{.firstTime = next.report.time}).first->second;
+                if (subject.LastAgainst(next.report.state->says).order > entry.lastOrder) {
+                    PassOn(entry, next.report, next.window);
+                    BeginWindow(entry, next.window);
                     lastWords.push_back(next.message);
                 }
             }

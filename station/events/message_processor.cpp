@@ -10,6 +10,7 @@
 #include "station/events/processing/forwarding.h"
 #include "station/events/processing/imei_recorder.h"
 #include "station/events/processing/journal_writer.h"
+#include "station/events/processing/message_repeats.h"
 #include "station/objects/object_edit_request.h"
 #include "station/objects/object_supervision.h"
 #include "station/objects/reference_data.h"
@@ -117,7 +118,7 @@ MessageProcessor::MessageProcessor(StationState& state, ReferenceData& data, Jou
                                    OperatorInterface& operatorInterface)
     : m_context{state, data, journal, operatorInterface},
       m_writer(std::make_unique<JournalWriter>(m_context, m_linkLosses)),
-      m_imeis(std::make_unique<ImeiRecorder>(m_context))
+      m_imeis(std::make_unique<ImeiRecorder>(m_context)), m_repeats(std::make_unique<MessageRepeats>())
 {
     connect(&data.m_Objects, &CZV3ObjectsList::ObjectMoved, this, &MessageProcessor::FollowObject);
     connect(&journal, &Journal::AcknowledgedElsewhere, this, &MessageProcessor::PassOnAcknowledgement);
@@ -137,7 +138,7 @@ void MessageProcessor::FollowObject(s_ObjAddr from, s_ObjAddr to)
         m_context.ignoredAlarms[to] = ignoring.mapped();
     std::ranges::replace(m_context.blackListedUsers, from, to);
     m_linkLosses.Renumber(from, to);
-    m_repeats.Renumber(from, to);
+    m_repeats->Renumber(from, to);
 }
 
 bool MessageProcessor::AcceptsDeviceMessages() const
@@ -401,7 +402,7 @@ void MessageProcessor::ProcessDecoded(s_MessForProcessing& message, Hold hold)
     const bool isLinkLoss = hold == Hold::Allowed && IsLinkLoss(decoded);
     // The server decides for all: a client that judged by its own window would sound for a message without a row.
     if (hold == Hold::Allowed && !message.Has(kMessFlagNoJournal))
-        message.Set(kMessFlagRepeat, m_repeats.IsRepeat(message, state.m_settings));
+        message.Set(kMessFlagRepeat, m_repeats->IsRepeat(message, state.m_settings));
     if (!isLinkLoss)
         ProMes_CopyToWorkstations(m_context, message);
     MarkIgnored(message);
@@ -507,7 +508,7 @@ void MessageProcessor::LogProgramStopEvents()
         return;
 
     // Processing is held by now, so all of these go past its gates.
-    for (s_MessForProcessing& lastWord : m_repeats.TakeAllLastWords())
+    for (s_MessForProcessing& lastWord : m_repeats->TakeAllLastWords())
         Dispatch(lastWord, Hold::Over);
     for (s_MessForProcessing& loss : m_linkLosses.TakeAll())
         Dispatch(loss, Hold::Over);
@@ -535,7 +536,7 @@ void MessageProcessor::Tick()
     if (AcceptsDeviceMessages()) {
         for (s_MessForProcessing& loss : m_linkLosses.TakeDue())
             Submit(loss, Hold::Over);
-        for (s_MessForProcessing& lastWord : m_repeats.TakeLastWords())
+        for (s_MessForProcessing& lastWord : m_repeats->TakeLastWords())
             Submit(lastWord, Hold::Over);
     }
     if (!m_context.state.IsServer()) {

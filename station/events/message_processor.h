@@ -2,7 +2,6 @@
 
 #include "station/events/event_context.h"
 #include "station/events/processing/link_losses.h"
-#include "station/events/processing/message_repeats.h"
 #include "station/events/processing_record.h"
 #include "station/events/texts/loader_row.h"
 #include "station/objects/event_sink.h"
@@ -15,6 +14,7 @@
 
 class JournalWriter;
 class ImeiRecorder;
+class MessageRepeats;
 struct s_ObjEditRequest;
 
 /// What an operator event carries beside its code and object.
@@ -121,7 +121,7 @@ private:
     PendingLinkLosses m_linkLosses;
     std::unique_ptr<JournalWriter> m_writer;
     std::unique_ptr<ImeiRecorder> m_imeis;
-    MessageRepeats m_repeats;
+    std::unique_ptr<MessageRepeats> m_repeats;
     std::deque<Deferred> m_deferred;
     bool m_processing = false;
     int m_openPasses = 0;

@@ -72,7 +72,7 @@ TEST_F(RepeatFilterTest, AFlappingZoneFloodsNobodyAndItsLastStateIsPassedOn)
     std::string hundredSeconds;
     for (int second = 0; second < 100; ++second)
         hundredSeconds += (second % 2 ? " C" : " K") + std::to_string(second);
-    EXPECT_EQ(PassedOf(hundredSeconds), "K0 C1 K2 C3 K30 C31 K32 C33 K60 C61 K62 C63 K90 C91 K92 C93");
+    EXPECT_EQ(PassedOf(hundredSeconds), "K0 C1 K2 C3 K30 C31 K32 C33 K62 C63 K64 C65 K92 C93 K94 C95");
 }
 
 TEST(ReportedState, OppositeReportsHaveOneSubject)

@@ -112,14 +112,6 @@ TEST_F(HandOverTest, SendsEachKindOfMessageToThoseWhoTakeIt)
 TEST_F(HandOverTest, TellsTheStationOfAZoneThatAlarmsAgainAndOfTheLastStateOfAFlappingOne)
 {
     TestClock clock;
-    // The packets bring no time, so their numbers tell the copies.
-    const auto report = [this](quint32 code, quint16 packet) {
-        s_received_message_item message{.m_record = {.bIsCorrect = true, .HDR = 0x24, .PackVariant = 1}};
-        message.m_record.CONT = {.atr = {{{.n = 5}}, code, 3, 8, 3}};
-        message.m_record.CONT.time_dev_utc.FromDateTime(platform::UtcNow());
-        message.m_record.CHAN.PackID = packet;
-        ASSERT_TRUE(m_shared.StoreReceived({message}));
-    };
     const auto takeCodes = [this] {
         m_handOver.Run(kStation);
         std::vector<quint32> codes;
@@ -127,21 +119,32 @@ TEST_F(HandOverTest, TellsTheStationOfAZoneThatAlarmsAgainAndOfTheLastStateOfAFl
             codes.push_back(record.CONT.atr.kyrMesCod);
         return codes;
     };
-    for (const auto& [code, packet] : {std::pair(80, 1), {80, 1}, {81, 2}, {80, 1}, {80, 3}, {81, 4}, {80, 5}}) {
-        report(code, packet);
+    // The packets bring no time, so their numbers tell the copies.
+    const auto report = [&](quint32 code, quint16 packet) {
+        s_received_message_item message{.m_record = {.bIsCorrect = true, .HDR = 0x24, .PackVariant = 1}};
+        message.m_record.CONT = {.atr = {{{.n = 5}}, code, 3, 8, 3}};
+        message.m_record.CONT.time_dev_utc.FromDateTime(platform::UtcNow());
+        message.m_record.CHAN.PackID = packet;
+        EXPECT_TRUE(m_shared.StoreReceived({message}));
         clock.Advance(1s);
-    }
-    EXPECT_THAT(takeCodes(), ElementsAre(80, 81, 80, 81));
+        return takeCodes();
+    };
+    EXPECT_THAT(report(80, 1), ElementsAre(80));
+    EXPECT_THAT(report(80, 1), ElementsAre());
+    EXPECT_THAT(report(81, 2), ElementsAre(81));
+    EXPECT_THAT(report(80, 1), ElementsAre());
+    EXPECT_THAT(report(80, 3), ElementsAre(80));
+    EXPECT_THAT(report(81, 4), ElementsAre(81));
+    EXPECT_THAT(report(80, 5), ElementsAre());
 
     clock.Advance(20s);
     m_handOver.PassOnLastWords();
     EXPECT_THAT(takeCodes(), ElementsAre());
-    clock.Advance(3s);
+    clock.Advance(4s);
     m_handOver.PassOnLastWords();
     EXPECT_THAT(takeCodes(), ElementsAre(80));
 
-    report(81, 6);
-    EXPECT_THAT(takeCodes(), ElementsAre());
+    EXPECT_THAT(report(81, 6), ElementsAre());
     m_handOver.PassOnAllLastWords();
     EXPECT_THAT(takeCodes(), ElementsAre(81));
 }
