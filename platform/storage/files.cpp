@@ -7,6 +7,7 @@
 
 #include <fcntl.h>
 #include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -18,6 +19,11 @@ namespace {
 Failure FileFailure(const QString& path, const QString& reason)
 {
     return {path + ": " + reason};
+}
+
+bool IsForWantOfRoom(int error)
+{
+    return error == ENOSPC || error == EDQUOT;
 }
 
 int OpenForReading(const QString& path)
@@ -61,8 +67,13 @@ Status ReplaceFile(const QString& path, const QByteArray& content, FileAccess ac
         return FileFailure(path, file.errorString());
     // On a full disk commit() overlooks that its own flush failed, and puts a cut file in the place of the good one.
     if (file.write(content) != content.size() || !file.flush() || !file.commit())
-        return FileFailure(path, file.errorString());
+        return FileFailure(path, WriteErrorText(file));
     return {};
+}
+
+QString WriteErrorText(const QFileDevice& file)
+{
+    return IsForWantOfRoom(errno) ? "на диске нет места" : file.errorString();
 }
 
 Status RenameOver(const QString& from, const QString& to)
@@ -77,6 +88,26 @@ Status FlushToDisk(const QString& path)
     if (auto synced = Sync(path); !synced)
         return synced;
     return Sync(QFileInfo(path).absolutePath());
+}
+
+qint64 SizeOnDisk(const QString& path)
+{
+    constexpr qint64 kBlockSize = 512;
+    struct stat file {};
+    return ::stat(QFile::encodeName(path).constData(), &file) == 0 ? file.st_blocks * kBlockSize : 0;
+}
+
+Status ReserveBlocks(const QString& path, qint64 size)
+{
+    const int descriptor = ::open(QFile::encodeName(path).constData(), O_RDWR | O_CLOEXEC);
+    // Not posix_fallocate: where the file system cannot, that writes into the file, over what others write there.
+    const bool failed = descriptor < 0 || (size > 0 && ::fallocate(descriptor, FALLOC_FL_KEEP_SIZE, 0, size) != 0);
+    const int error = failed ? errno : 0;
+    if (descriptor >= 0)
+        ::close(descriptor);
+    if (IsForWantOfRoom(error))
+        return FileFailure(path, qt_error_string(error));
+    return {};
 }
 
 Status MakeFolders(const QString& path)

@@ -5,6 +5,8 @@
 #include <QByteArray>
 #include <QString>
 
+class QFileDevice;
+
 namespace platform {
 
 enum class FileAccess { Usual, OwnerOnly };
@@ -15,11 +17,21 @@ Result<QByteArray> ReadFile(const QString& path, qint64 maxSize = qint64{1} << 3
 /// Writes beside the file, flushes to the disk and renames, so that a failure or a crash leaves the old content.
 Status ReplaceFile(const QString& path, const QByteArray& content, FileAccess access = FileAccess::Usual);
 
+/// Why a write to the file has just failed. Qt calls a full disk an "Unknown error".
+QString WriteErrorText(const QFileDevice& file);
+
 /// Renames `from` to `to` in one step, replacing a file of that name. Both must lie on one file system.
 Status RenameOver(const QString& from, const QString& to);
 
 /// Returns once the content of the file, and its name in the folder, are on the disk.
 Status FlushToDisk(const QString& path);
+
+/// What a file takes of its disk; nothing when there is none. A file with holes takes less than its size.
+qint64 SizeOnDisk(const QString& path);
+
+/// Gives the first `size` bytes of a file blocks of their own, whatever is written there later. Its size and content
+/// stay. Fails only on a full disk: a file system that knows no such thing leaves the file as it is.
+Status ReserveBlocks(const QString& path, qint64 size);
 
 /// Creates a folder with all its parents. One that exists is fine.
 Status MakeFolders(const QString& path);

@@ -7,6 +7,7 @@
 #include "station/database/creation.h"
 #include "station/database/station_state.h"
 
+#include <QDebug>
 #include <QFileInfo>
 
 namespace {
@@ -44,7 +45,10 @@ Status ConnectServerDatabase(StationState& state, OperatorInterface& ui)
         const s_DBLocation location = s_DBLocation::Default();
         CreateIfAbsent(location.path, state.m_settings);
         state.m_db.Open(location);
-        EndInterruptedReserveCopy(state.m_db);
+        // On a full disk that has to wait, and the station works all the same.
+        if (const Status ended = TryDatabase([&] { EndInterruptedReserveCopy(state.m_db); }); !ended)
+            qWarning().noquote() << "A reserve copy that was cut short has not been ended:"
+                                 << ended.Reason().simplified();
     });
 }
 

@@ -73,7 +73,7 @@ Status CopyBytes(const QString& from, const QString& to, const std::stop_token& 
         if (chunk.isEmpty())
             return Failure{from + ": " + source.errorString()};
         if (target.write(chunk) != chunk.size() || !target.flush())
-            return Failure{to + ": " + target.errorString()};
+            return Failure{to + ": " + platform::WriteErrorText(target)};
     }
     return {};
 }

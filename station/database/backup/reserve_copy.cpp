@@ -9,11 +9,27 @@
 
 #include <QDir>
 #include <QScopeGuard>
+#include <QStorageInfo>
 
 namespace {
 
 constexpr char kCopyPrefix[] = "Zorvan2.fdb#";
 constexpr int kSecondsPerHour = 3600;
+
+/// Without room for the side file the database would take nothing more, and could not even end the copy.
+Status CheckRoom(const QString& databaseFile, const QString& copyFolder)
+{
+    constexpr qint64 kRoomForSideFile = 64 << 20;
+    const auto hasRoom = [](const QString& path, qint64 size) {
+        const QStorageInfo disk(path);
+        return !disk.isValid() || disk.bytesAvailable() >= size;
+    };
+    if (!hasRoom(databaseFile, kRoomForSideFile))
+        return Failure{databaseFile + ": на диске почти нет места"};
+    if (!hasRoom(copyFolder, QFileInfo(databaseFile).size() + kRoomForSideFile))
+        return Failure{copyFolder + ": на диске нет места для резервной копии"};
+    return {};
+}
 
 /// Copies the file while the engine diverts all writes to its side file.
 Status CopyFrozenFile(const QString& databaseFile, const QString& target, const std::stop_token& stop)
@@ -51,6 +67,8 @@ Status DB_CopyDatabaseFileToDatedFolder(const ReserveCopyJob& job, const std::st
     const QString draft = folder.absoluteFilePath("Zorvan2.unfinished");
     const auto cleanUp = qScopeGuard([&] { QFile::remove(draft); });
 
+    if (Status room = CheckRoom(job.databaseFile, job.folder); !room)
+        return room;
     if (Status copied = CopyFrozenFile(job.databaseFile, draft, stop); !copied)
         return copied;
     // As it is, the copy would look for a side file of its own and refuse to open.

@@ -2,6 +2,7 @@
 
 #include "station/database/database_error.h"
 #include "station/database/firebird/firebird_folder.h"
+#include "station/database/firebird/lock_files.h"
 #include "station/database/firebird/status_vector.h"
 
 #include <QFile>
@@ -50,10 +51,10 @@ private:
     QByteArray m_bytes = QByteArray(1, isc_dpb_version1);
 };
 
-void RequireClientLibrary()
+void Require(const Status& status)
 {
-    if (const Status ready = PrepareFirebirdClient(); !ready)
-        throw DatabaseError(ready.Reason());
+    if (!status)
+        throw DatabaseError(status.Reason());
 }
 
 } // namespace
@@ -61,7 +62,9 @@ void RequireClientLibrary()
 std::shared_ptr<Attachment> Attachment::Open(const s_DBLocation& location, const DatabaseAccount& account,
                                              bool readOnly)
 {
-    RequireClientLibrary();
+    Require(PrepareFirebirdClient());
+    if (location.IsLocal())
+        Require(MakeRoomForLockFiles(kRoomForDatabase));
     ConnectOptions options(location.IsLocal() ? kDatabaseOwner : account.user);
     if (!location.IsLocal()) {
         options.AddText(isc_dpb_password, account.password.toUtf8());
@@ -71,12 +74,16 @@ std::shared_ptr<Attachment> Attachment::Open(const s_DBLocation& location, const
     isc_db_handle db = 0;
     isc_attach_database(status, 0, location.MakeDbName().toUtf8().constData(), &db, options.Size(), options.Data());
     status.Check();
-    return std::make_shared<Attachment>(db, !location.IsLocal(), readOnly);
+    auto attachment = std::make_shared<Attachment>(db, !location.IsLocal(), readOnly);
+    if (location.IsLocal())
+        Require(FillLockFiles());
+    return attachment;
 }
 
 std::shared_ptr<Attachment> Attachment::Create(const QString& path)
 {
-    RequireClientLibrary();
+    Require(PrepareFirebirdClient());
+    Require(MakeRoomForLockFiles(kRoomForDatabase));
     ConnectOptions options(kDatabaseOwner);
     options.AddNumber(isc_dpb_page_size, kDatabasePageSize);
     options.AddText(isc_dpb_set_db_charset, kCharset);
@@ -87,7 +94,9 @@ std::shared_ptr<Attachment> Attachment::Create(const QString& path)
     isc_create_database(status, 0, path.toUtf8().constData(), &db, options.Size(), options.Data(), 0);
     status.Check();
     QFile::setPermissions(path, QFile::ReadOwner | QFile::WriteOwner);
-    return std::make_shared<Attachment>(db, /*remote=*/false, /*readOnly=*/false);
+    auto attachment = std::make_shared<Attachment>(db, /*remote=*/false, /*readOnly=*/false);
+    Require(FillLockFiles());
+    return attachment;
 }
 
 Attachment::Attachment(isc_db_handle db, bool remote, bool readOnly)
@@ -109,8 +118,11 @@ void Attachment::Detach() noexcept
     Abandon(m_transaction);
     const Watch watch(m_watchdog, m_timeout);
     m_statements.clear();
-    if (m_db)
-        isc_detach_database(StatusVector(), &m_db);
+    if (!m_db)
+        return;
+    isc_detach_database(StatusVector(), &m_db);
+    if (!m_remote)
+        KeepSpareRoom();
 }
 
 bool Attachment::ServerAnswers(ServerPulse::Clock::duration patience)

@@ -4,6 +4,7 @@
 #include "platform/quit_signals.h"
 #include "platform/storage/files.h"
 #include "platform/storage/installation.h"
+#include "station/database/firebird/lock_files.h"
 #include "station/database/firebird/status_vector.h"
 
 #include <QDir>
@@ -14,11 +15,13 @@
 namespace {
 
 // SuperClassic lets the station, its server and the backup tools have the file open together. Without the Loopback
-// provider a file that cannot be opened is not tried again through whatever listens on port 3050.
+// provider a file that cannot be opened is not tried again through whatever listens on port 3050. The lock table must
+// never grow: see lock_files.h.
 constexpr char kCommonConfig[] = "# Written by the station at every start.\n"
                                  "ServerMode = SuperClassic\n"
                                  "Providers = Remote,Engine12\n"
-                                 "DefaultDbCachePages = 2048\n";
+                                 "DefaultDbCachePages = 2048\n"
+                                 "LockMemSize = 16M\n";
 
 QString SystemFirebirdPath(const QString& name)
 {
@@ -100,6 +103,8 @@ Status PrepareFirebirdClient()
     qputenv("FIREBIRD", QFile::encodeName(folder));
     qputenv("FIREBIRD_LOCK", QFile::encodeName(folder + "/lock"));
     platform::UseUtf8WithoutLocale();
+    if (Status room = MakeRoomForLockFiles(kRoomForLibrary); !room)
+        return room;
     StartClientLibrary();
     prepared = true;
     return {};

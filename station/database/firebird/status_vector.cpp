@@ -22,12 +22,14 @@ void StatusVector::Check() const
         return;
 
     std::vector<long> codes;
+    QStringList lines;
     for (const ISC_STATUS* item = m_items; *item != isc_arg_end; item += *item == isc_arg_cstring ? 3 : 2) {
         if (*item == isc_arg_gds)
             codes.push_back(item[1]);
+        else if (*item == isc_arg_unix && item[1] == ENOSPC)
+            lines << "На диске нет места для базы данных.";
     }
 
-    QStringList lines;
     char line[1024];
     for (const ISC_STATUS* next = m_items; fb_interpret(line, sizeof line, &next) > 0;)
         lines << DecodeLine(line);

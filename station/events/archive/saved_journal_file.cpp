@@ -16,7 +16,7 @@ constexpr qint64 kRecordsAtOnce = 10000;
 
 Failure FailureOf(const QFile& file)
 {
-    return {file.fileName() + ": " + file.errorString()};
+    return {file.fileName() + ": " + platform::WriteErrorText(file)};
 }
 
 } // namespace

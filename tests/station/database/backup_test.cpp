@@ -161,12 +161,14 @@ TEST_F(ReserveCopyTest, AFailureIsAnnouncedAndKeepsTheOldCopies)
 {
     // A folder in the place of the new copy makes the very last step fail.
     folder.mkdir("Zorvan2.fdb#2030y_05m_06d_14h_37m_12s");
-    for (const QString& target : {QString(), InstallationPath("unmounted/disk"), folder.path()}) {
+    const QString withoutRoom = "/proc";
+    for (const QString& target : {QString(), InstallationPath("unmounted/disk"), withoutRoom, folder.path()}) {
         state.m_settings.m_rescopy_csPathTo__ = target;
         copier.CopyNow();
         ASSERT_TRUE(WaitFor([&] { return !copier.IsBusy(); }));
     }
-    EXPECT_EQ(failures.size(), 3);
+    ASSERT_EQ(failures.size(), 4);
+    EXPECT_TRUE(failures[2].contains("нет места"));
     EXPECT_EQ(folder.entryList(QDir::Files).join(' '), oldCopies.join(' '));
     EXPECT_EQ(db.QueryInt("select MON$BACKUP_STATE from MON$DATABASE"), 0);
 }

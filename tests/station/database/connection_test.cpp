@@ -3,6 +3,7 @@
 #include "platform/time/clock.h"
 #include "station/database/connection.h"
 
+#include <QDir>
 #include <QFile>
 
 #include <gmock/gmock.h>
@@ -198,6 +199,25 @@ TEST_F(ConnectionTest, TheFileIsPrivateNeverOverwrittenAndFreedByClose)
     EXPECT_THROW(Insert(2), DatabaseError);
     other.Open(s_DBLocation::LocalFile(path));
     EXPECT_THAT(CommittedIds(), ElementsAre(1));
+}
+
+/// A write to a mapped page without a block ends the process when the disk is full.
+TEST_F(ConnectionTest, TheLockFilesAreWholeAndKeepTheirRoomAfterTheClose)
+{
+    const QDir folder(QFile::decodeName(qgetenv("FIREBIRD_LOCK")));
+    const auto room = [&folder] {
+        qint64 size = 0;
+        for (const QFileInfo& file : folder.entryInfoList(QDir::Files)) {
+            EXPECT_GE(platform::SizeOnDisk(file.filePath()), file.size()) << qPrintable(file.fileName());
+            size += platform::SizeOnDisk(file.filePath());
+        }
+        return size;
+    };
+    QFile::remove(folder.filePath("spare_room"));
+    EXPECT_GT(room(), 16 << 20);
+    other.Close();
+    db.Close();
+    EXPECT_GT(room(), 16 << 20);
 }
 
 TEST_F(ConnectionTest, TheEngineLeavesTheQuitSignalsToTheProgram)

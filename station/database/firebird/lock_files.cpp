@@ -1,0 +1,86 @@
+#include "station/database/firebird/lock_files.h"
+
+#include "platform/storage/files.h"
+
+#include <QDir>
+#include <QStorageInfo>
+
+#include <tuple>
+
+namespace {
+
+/// The large files have a little more than they need: what they give back at the stop must do for the next start, even
+/// if something else fills the disk at once.
+constexpr qint64 kReserve = 1 << 20;
+constexpr qint64 kSizeOfSmallFile = 1 << 20;
+constexpr qint64 kSpareRoom = 20 << 20;
+
+QDir LockFolder()
+{
+    return QDir(QFile::decodeName(qgetenv("FIREBIRD_LOCK")));
+}
+
+QString SpareFile()
+{
+    return LockFolder().filePath("spare_room");
+}
+
+Failure DiskIsFull()
+{
+    return {"Диск заполнен. Освободите на нём место: " + LockFolder().path()};
+}
+
+qint64 FreeRoom()
+{
+    return QStorageInfo(LockFolder()).bytesAvailable();
+}
+
+/// The files of a station that was killed are used again.
+qint64 RoomOfLockFiles()
+{
+    qint64 room = 0;
+    for (const QFileInfo& file : LockFolder().entryInfoList(QDir::Files))
+        room += file.size() > 0 ? platform::SizeOnDisk(file.filePath()) : 0;
+    return room;
+}
+
+} // namespace
+
+Status MakeRoomForLockFiles(qint64 needed)
+{
+    if (FreeRoom() >= needed)
+        return {};
+    QFile::remove(SpareFile());
+    return FreeRoom() + RoomOfLockFiles() >= needed ? Status() : DiskIsFull();
+}
+
+Status FillLockFiles()
+{
+    // The engine makes this one at the first login from another computer, when the disk may be full already.
+    QFile logins(LockFolder().filePath("fb_user_mapping"));
+    if (!logins.exists() && logins.open(QIODevice::Append))
+        std::ignore = platform::ReserveBlocks(logins.fileName(), kSizeOfSmallFile);
+
+    const QFileInfoList files = LockFolder().entryInfoList(QDir::Files);
+    for (const QFileInfo& file : files) {
+        if (!platform::ReserveBlocks(file.filePath(), file.size()))
+            return DiskIsFull();
+    }
+    for (const QFileInfo& file : files) {
+        if (file.size() >= kReserve)
+            std::ignore = platform::ReserveBlocks(file.filePath(), file.size() + kReserve);
+    }
+    return {};
+}
+
+void KeepSpareRoom()
+{
+    // A full disk has as much only while the lock files are gone.
+    constexpr qint64 kLeastRoom = 16 << 20;
+    constexpr qint64 kForFileSystem = 1 << 17;
+    const qint64 room = std::min(FreeRoom() - kForFileSystem, kSpareRoom);
+    QFile spare(SpareFile());
+    if (room >= kLeastRoom && !spare.exists() && spare.open(QIODevice::WriteOnly) &&
+        !platform::ReserveBlocks(spare.fileName(), room))
+        spare.remove();
+}
