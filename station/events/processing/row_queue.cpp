@@ -28,6 +28,12 @@ void LogUnwritten(const JournalInsert& row, const QString& reason)
         qWarning("%s", qUtf8Printable(line));
 }
 
+/// An insert dates its row with the moment of writing, which for a row that had to wait is not that of its event.
+void SetTimeOfEvent(Database& db, qint64 id, const JournalInsert& row)
+{
+    db.Execute("update MESS_LOG set DMESSAGE=? where MESSAGE_ID=?", {TimeKeyToLocalVariantTime(row.DMESSAGE_UTC), id});
+}
+
 QString RefusalHeading(char kind)
 {
     switch (kind) {
@@ -124,6 +130,8 @@ std::vector<JournalRowQueue::Attempt> JournalRowQueue::WriteBatch()
     for (std::size_t i = 0; i < attempts.size(); ++i) {
         try {
             attempts[i].id = m_rows[i].InsertIntoMessLog(db);
+            if (m_outage)
+                SetTimeOfEvent(db, attempts[i].id, m_rows[i]);
         } catch (const DatabaseError& error) {
             if (db.IsLost() || error.IsDatabaseUnwritable() || error.IsLockConflict())
                 throw;

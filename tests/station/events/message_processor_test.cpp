@@ -483,9 +483,10 @@ TEST_F(ProcessorTest, RowsOutlastALostDatabase)
     administrator.Open(db.Location());
     administrator.Execute("delete from MON$ATTACHMENTS where MON$ATTACHMENT_ID = ?",
                           {db.QueryInt("select current_connection from RDB$DATABASE")});
+    const QDateTime firstAlarm = platform::LocalNow();
     for (quint8 zone = 1; zone <= 3; ++zone) {
         Receive(kShop, kMessZoneAlarm, zone);
-        Pass(1s);
+        Pass(1h);
     }
     EXPECT_EQ(outputs.sirens, 3);
     EXPECT_THAT(ui.Notices(), SizeIs(1));
@@ -500,6 +501,8 @@ TEST_F(ProcessorTest, RowsOutlastALostDatabase)
     ASSERT_THAT(rows, SizeIs(4));
     EXPECT_EQ(rows[0].dataWord, 1);
     EXPECT_EQ(rows[3].dataWord, 4);
+    EXPECT_LT(std::abs(rows[0].time.secsTo(firstAlarm)), 2);
+    EXPECT_EQ(rows[0].time.secsTo(rows[2].time), 7200);
 }
 
 TEST_F(ProcessorTest, ClientsHearWhatTheirFiltersAllow)
