@@ -19,7 +19,8 @@ std::optional<ActionTarget> ActionTarget::Find(EventContext& context, s_ObjAddr 
 
 void ActionTarget::SetArmed(bool armed)
 {
-    object.m_bIsArmed = armed;
+    if (std::exchange(object.m_bIsArmed, armed) != armed)
+        context.data.m_Objects.m_ArmingIsUnsaved = true;
     EndEntryDelay();
 }
 

@@ -156,7 +156,10 @@ Status m_a_SnapShot_ToFile(CZV3ObjectsList& objects)
         if (entry != Entry{})
             root.append(EntryToJson(key, entry));
     });
-    return platform::ReplaceFile(platform::InstallationPath(kFileName), WriteJson(root));
+    const QString path = platform::InstallationPath(kFileName);
+    const Status replaced = platform::ReplaceFile(path, WriteJson(root));
+    // Or a power cut could bring the earlier file back.
+    return replaced ? platform::FlushToDisk(path) : replaced;
 }
 
 void m_a_SnapShot_FrFile(CZV3ObjectsList& objects, quint8 workstation, ObjectNumbering numbering)

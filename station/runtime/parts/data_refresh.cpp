@@ -32,10 +32,16 @@ DataRefresh::DataRefresh(const StationContext& station, FireMonitoring& fireMoni
     station.hub.Every(10s, [this] { PollTables(); });
     station.hub.Every(900ms, [this] { ReloadIfMarked(); });
     station.hub.Every(1s, [this] { WatchFailingReload(); });
-    station.hub.Every(1min, [this] {
+    const auto saveSnapshot = [this] {
         const StationState& state = m_station.state;
         if (state.IsServer() && !state.m_bStopped && !state.m_bSoftRestart)
             SaveSnapshot();
+    };
+    station.hub.Every(1min, saveSnapshot);
+    // After a power cut the object would come up disarmed, and let a burglar in unseen.
+    station.hub.Every(1s, [this, saveSnapshot] {
+        if (m_station.data.m_Objects.m_ArmingIsUnsaved)
+            saveSnapshot();
     });
 }
 
@@ -120,6 +126,7 @@ void DataRefresh::SaveSnapshot()
 {
     if (!m_station.state.m_bDataLoaded)
         return;
+    m_station.data.m_Objects.m_ArmingIsUnsaved = false;
     const Status saved = m_a_SnapShot_ToFile(m_station.data.m_Objects);
     if (!saved && !m_snapshotFailed) {
         m_station.ui.Notify(

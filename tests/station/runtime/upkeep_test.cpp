@@ -154,6 +154,16 @@ TEST_F(Upkeep, ALostConnectionIsReopenedAndTheAlarmsOfTheGapAreWritten)
     EXPECT_TRUE(journal.Rows().HasUnquitedOfObject(kShop));
 }
 
+TEST_F(Upkeep, AnArmingOutlastsAPowerCut)
+{
+    StartWithShop();
+    Alarm(kShop, kMessArmed);
+    Pass(2s);
+    CZV3ObjectsList afterACrash;
+    m_a_SnapShot_FrFile(afterACrash, 1, {});
+    EXPECT_EQ(afterACrash.m_a_SnapShot[kShop].flags, s_LampSnapshotEntry::Armed);
+}
+
 TEST_F(Upkeep, TheHourlyCopyIsTakenAndItsFailureJournaled)
 {
     const QString folder = platform::InstallationPath("copies");
