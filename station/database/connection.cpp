@@ -18,7 +18,7 @@ void Database::Open(const s_DBLocation& location, const DatabaseAccount& account
     m_location = location;
     m_account = account;
     m_access = access;
-    Reopen();
+    Connect();
 }
 
 void Database::Create(const QString& path)
@@ -30,6 +30,13 @@ void Database::Create(const QString& path)
 }
 
 void Database::Reopen()
+{
+    if (!m_loss)
+        m_loss = DatabaseError("База данных не открыта");
+    Connect();
+}
+
+void Database::Connect()
 {
     std::shared_ptr<Attachment> attachment;
     const auto attach = [&attachment, location = m_location, account = m_account, access = m_access] {

@@ -39,7 +39,7 @@ public:
     /// Rolls back an open transaction and disconnects.
     void Close();
     /// True from Open to Close, also while the connection is lost.
-    bool IsOpen() const { return m_attachment != nullptr; }
+    bool IsOpen() const { return m_attachment || m_loss; }
     const s_DBLocation& Location() const { return m_location; }
 
     /// A statement has found the connection dead. Every further one fails at once until Reopen succeeds.
@@ -48,8 +48,8 @@ public:
     /// skip its turn. A statement waits up to 3 s from the beginning of the silence, and fails at once from then on as
     /// if the connection were lost; that it really is only once the silence has outlasted the statement timeout.
     bool IsAnswering();
-    /// Connects again to the same place. After a failure the connection is still lost. What an open Transaction had
-    /// written is gone, and its Commit throws.
+    /// Connects again to the same place, also after a Close. After a failure the connection is lost. What an open
+    /// Transaction had written is gone, and its Commit throws.
     void Reopen();
     /// Told once per loss, from inside the failing statement: it must not use the connection.
     void SetLossHandler(std::function<void(const DatabaseError&)> handler) { m_lossHandler = std::move(handler); }
@@ -78,6 +78,7 @@ private:
 
     /// Runs `work` on the live attachment and takes note when it turns out to be dead.
     void Use(const std::function<void(Attachment&)>& work);
+    void Connect();
     void Adopt(std::shared_ptr<Attachment> attachment);
 
     std::shared_ptr<Attachment> m_attachment;

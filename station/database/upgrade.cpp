@@ -1,15 +1,17 @@
 #include "station/database/upgrade.h"
 
 #include "common/threads/event_wait.h"
+#include "platform/storage/files.h"
 #include "platform/storage/installation.h"
 #include "station/core/operator_interface.h"
 #include "station/core/settings/stored_secrets.h"
 #include "station/database/backup/database_files.h"
+#include "station/database/message_hold.h"
 #include "station/database/schema/default_rows.h"
 #include "station/database/schema/schema_operations.h"
 #include "station/database/schema/structure_update.h"
-#include "station/database/station_state.h"
 
+#include <QDebug>
 #include <QFile>
 #include <QScopeGuard>
 
@@ -32,11 +34,23 @@ Status RebuildFile(const QString& path)
     return {};
 }
 
-Status SecureClosedFile(const QString& path, OperatorInterface& ui, Rebuild rebuild, bool halfUpgraded)
+/// Nobody else may have the file open, or what he writes after the backup would vanish with the restore. The question
+/// comes while our own connection is open: nothing is journaled without it.
+Status CloseOnceAlone(Database& db, OperatorInterface& ui)
 {
-    // Before the backup, or what a client writes after it would vanish with the restore.
-    if (WaitDatabaseFileFree(path, ui) == FileWait::GivenUp)
-        return Failure{"База данных занята"};
+    for (;;) {
+        db.Close();
+        if (platform::IsFileUnlocked(db.Location().path))
+            return {};
+        if (Status reopened = TryDatabase([&db] { db.Reopen(); }); !reopened)
+            return reopened;
+        if (!AskToStopClients(ui))
+            return Failure{"База данных занята"};
+    }
+}
+
+Status SecureClosedFile(const QString& path, Rebuild rebuild, bool halfUpgraded)
+{
     Status status;
     RunBesideEventLoop([&] {
         if (rebuild == Rebuild::Run)
@@ -197,8 +211,10 @@ Status DB_SafetyCopyBeforeUpgrade(StationState& state, OperatorInterface& ui, Re
     bool halfUpgraded = false;
     if (Status read = TryDatabase([&] { halfUpgraded = DB_GeneratorExists(db, kUnfinishedMark); }); !read)
         return read;
-    db.Close();
-    const Status secured = SecureClosedFile(db.Location().path, ui, rebuild, halfUpgraded);
+    if (Status closed = CloseOnceAlone(db, ui); !closed)
+        return closed;
+    const MessageHold hold(state);
+    const Status secured = SecureClosedFile(db.Location().path, rebuild, halfUpgraded);
     const Status reopened = TryDatabase([&] { db.Reopen(); });
     return secured ? reopened : secured;
 }

@@ -30,8 +30,8 @@ enum class Rebuild { Run, Skip };
 
 /// Rebuilds the server's database file through a backup and a restore, which is also the "optimise" command, and copies
 /// it to "<file>_old", unless that is the original of an upgrade which has not succeeded yet.
-/// The connection is closed meanwhile and the event loop runs, so hold the messages first.
-/// After a failure the data are intact, and the connection is open again if it can be.
+/// Messages are held meanwhile, as the connection is closed and the event loop runs.
+/// After a failure the data are intact, and the connection is open again or counts as lost.
 Status DB_SafetyCopyBeforeUpgrade(StationState& state, OperatorInterface& ui, Rebuild rebuild = Rebuild::Run);
 
 /// Brings the server's open database up to date; call it at every start. False, with the reason already shown, when the

@@ -100,15 +100,20 @@ Status CopyDatabaseFile(const QString& from, const QString& to, const std::stop_
     return ProduceFile(from, to, [&](const QString& draft) { return CopyBytes(from, draft, stop); });
 }
 
-FileWait WaitDatabaseFileFree(const QString& path, OperatorInterface& ui)
+bool AskToStopClients(OperatorInterface& ui)
 {
     const Question busy{
         "  База данных в данный момент занята (возможно, она открыта клиентом\r\nили другой программой).\r\n"
         "  Остановите все клиенты и нажмите ОК , чтобы повторить попытку\r\n"
         "  (или нажмите ОТМЕНА для выхода)",
         "База занята", Choices::OkCancel, Answer::Ok, Severity::Error};
+    return ui.Ask(busy) == Answer::Ok;
+}
+
+FileWait WaitDatabaseFileFree(const QString& path, OperatorInterface& ui)
+{
     while (!platform::IsFileUnlocked(path)) {
-        if (ui.Ask(busy) != Answer::Ok)
+        if (!AskToStopClients(ui))
             return FileWait::GivenUp;
     }
     return FileWait::Free;

@@ -18,7 +18,10 @@ Status DB_GbakRestore(const QString& backupFile, const QString& databaseFile);
 /// Copies a file that nobody writes to meanwhile.
 Status CopyDatabaseFile(const QString& from, const QString& to, const std::stop_token& stop = {});
 
+/// Asks the operator to stop whoever else has the database open. False when he gives up.
+bool AskToStopClients(OperatorInterface& ui);
+
 enum class FileWait { Free, GivenUp };
 
-/// Asks the operator to stop whoever has the database open, until nobody has or the operator gives up.
+/// Asks so until nobody has the file open or the operator gives up.
 FileWait WaitDatabaseFileFree(const QString& path, OperatorInterface& ui);

@@ -1,6 +1,8 @@
 #include "platform/storage/files.h"
 #include "platform/storage/installation.h"
 #include "station/database/connect.h"
+#include "station/database/message_hold.h"
+#include "station/database/schema/tables.h"
 #include "station/database/upgrade.h"
 #include "tests/support/station/scripted_operator.h"
 #include "tests/support/station/test_database.h"
@@ -150,8 +152,9 @@ TEST_F(UpgradeDriverTest, AProcedureThatCannotBeEmptiedStopsTheUpdateAtOnce)
     EXPECT_EQ(VersionOf(live), 30009);
 }
 
-TEST_F(UpgradeDriverTest, TheFileIsNotTouchedWhileAnotherWorkstationHasItOpen)
+TEST_F(UpgradeDriverTest, TheStationWorksUntilNoOtherWorkstationHasTheFileOpen)
 {
+    state.m_msgKindHold.SetAllOff();
     Database client;
     client.Open(db.Location());
     ui.WillAnswer(Answer::Ok);
@@ -161,7 +164,11 @@ TEST_F(UpgradeDriverTest, TheFileIsNotTouchedWhileAnotherWorkstationHasItOpen)
     EXPECT_TRUE(db.IsOpen());
 
     ui.WillAnswer(Answer::Ok);
-    ui.whileAsking = [&] { client.Close(); };
+    ui.whileAsking = [&] {
+        EXPECT_FALSE(MessageHold::IsHeld(state));
+        EXPECT_EQ(db.QueryInt("select count(*) from OBJECTS"), 1);
+        client.Close();
+    };
     EXPECT_TRUE(DB_SafetyCopyBeforeUpgrade(state, ui, Rebuild::Skip));
     EXPECT_EQ(VersionOf(live + "_old"), 30009);
 }

@@ -154,6 +154,26 @@ TEST_F(Upkeep, ALostConnectionIsReopenedAndTheAlarmsOfTheGapAreWritten)
     EXPECT_TRUE(journal.Rows().HasUnquitedOfObject(kShop));
 }
 
+TEST_F(Upkeep, ADatabaseThatCannotBeReopenedAfterItsOptimisationIsTriedAgain)
+{
+    StartWithShop();
+    const QString file = db.Location().path;
+    Database client;
+    client.Open(db.Location());
+    ui.whileAsking = [&] {
+        client.Close();
+        // The optimisation then has nothing to work on, as after a restore that was cut short.
+        ASSERT_TRUE(QFile::rename(file, file + ".away"));
+    };
+    ui.WillAnswer(Answer::Ok);
+    EXPECT_FALSE(DB_SafetyCopyBeforeUpgrade(state, ui));
+    Alarm(kShop);
+
+    ASSERT_TRUE(QFile::rename(file + ".away", file));
+    Pass(4s);
+    EXPECT_TRUE(journal.Rows().HasUnquitedOfObject(kShop));
+}
+
 TEST_F(Upkeep, AnArmingOutlastsAPowerCut)
 {
     StartWithShop();

@@ -1,5 +1,4 @@
 #include "station/database/backup/backup_commands.h"
-#include "station/database/message_hold.h"
 #include "station/database/upgrade.h"
 #include "station/editors/settings/pages/pages.h"
 #include "station/editors/settings/settings_page.h"
@@ -80,10 +79,7 @@ private:
         const LampPanelAway away(*this);
         Status status;
         m_windows.SetConfiguratorHidden(true);
-        RunBusy([&] {
-            const MessageHold hold(m_state);
-            status = DB_SafetyCopyBeforeUpgrade(m_state, m_runtime.Ui());
-        });
+        RunBusy([&] { status = DB_SafetyCopyBeforeUpgrade(m_state, m_runtime.Ui()); });
         m_windows.SetConfiguratorHidden(false);
         if (!status)
             TellError("Оптимизация базы данных не выполнена.\n\n" + status.Reason());
