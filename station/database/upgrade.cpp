@@ -92,6 +92,7 @@ public:
     /// For a database whose version is current, at every start.
     bool Finish()
     {
+        CompleteStructure();
         const auto finish = [this] {
             if (DB_GeneratorExists(m_db, kUnfinishedMark))
                 m_db.Execute(QString("drop generator %1").arg(kUnfinishedMark));
@@ -105,6 +106,29 @@ public:
     }
 
 private:
+    /// Converting or indexing a long journal takes as long as it takes.
+    auto LiftTimeout()
+    {
+        const auto usual = m_db.StatementTimeout();
+        m_db.SetStatementTimeout(Database::kNoTimeout);
+        return qScopeGuard([this, usual] { m_db.SetStatementTimeout(usual); });
+    }
+
+    /// A station works better with a database that lacks something than not at all.
+    void CompleteStructure()
+    {
+        const auto restoreTimeout = LiftTimeout();
+        QStringList failures;
+        if (const Status compared = TryDatabase([&] { failures = DB_CompleteStructure(m_db); }); !compared)
+            failures << compared.Reason();
+        if (failures.isEmpty())
+            return;
+        qWarning().noquote() << "The database lacks:" << failures.join("; ");
+        m_ui.Notify({"Не удалось дополнить структуру базы данных. Часть сообщений может не попасть в журнал.\n\n" +
+                         failures.join('\n'),
+                     kUpgradeCaption, Severity::Error});
+    }
+
     /// The update may add the emergency chief, whose password nobody would know.
     Status CheckChiefPassword() const
     {
@@ -128,10 +152,7 @@ private:
 
     bool Update(Rebuild rebuild)
     {
-        // Converting a long journal takes as long as it takes.
-        const auto restoreTimeout =
-            qScopeGuard([this, usual = m_db.StatementTimeout()] { m_db.SetStatementTimeout(usual); });
-        m_db.SetStatementTimeout(Database::kNoTimeout);
+        const auto restoreTimeout = LiftTimeout();
         return Passed(DB_SafetyCopyBeforeUpgrade(m_state, m_ui, rebuild), kUpgradeCaption) &&
                Passed(TryDatabase([this] { MarkUnfinished(); }), kUpgradeCaption) &&
                Passed(TryDatabase([this] { ReleaseColumns(); }), "Ошибка 0001 при корректировке базы") &&

@@ -2,6 +2,8 @@
 
 #include "station/database/connection.h"
 
+#include <QRegularExpression>
+
 #include <map>
 
 namespace {
@@ -133,6 +135,12 @@ const char* Keyword(IndexKind kind)
     return "";
 }
 
+void CreateIndex(Database& db, const QString& table, const s_DbIndexInfo& index)
+{
+    db.Execute(
+        QString("create %1 index %2 on %3 (%4)").arg(Keyword(index.kind), index.name, table, index.columns.join(", ")));
+}
+
 } // namespace
 
 bool DB_TableExists(Database& db, const QString& table)
@@ -159,6 +167,15 @@ bool DB_GeneratorExists(Database& db, const QString& generator)
 bool DB_ProcedureExists(Database& db, const QString& procedure)
 {
     return CatalogueHas(db, "RDB$PROCEDURES", "RDB$PROCEDURE_NAME", procedure);
+}
+
+bool DB_ProcedureMatches(Database& db, const QString& statement)
+{
+    static const QRegularExpression name(R"(procedure\s+(\w+))");
+    const auto stored = db.QueryRow("select RDB$PROCEDURE_SOURCE from RDB$PROCEDURES where RDB$PROCEDURE_NAME = ?",
+                                    {name.match(statement).captured(1).toUpper()});
+    // The source is the body. Its parameters need no look of their own: each is used there.
+    return stored && !stored->Text(0).isEmpty() && statement.endsWith(stored->Text(0));
 }
 
 bool DB_IndexExists(Database& db, const QString& index)
@@ -235,9 +252,28 @@ bool DB_EnsureIndex(Database& db, const QString& table, const s_DbIndexInfo& ind
         DeleteDuplicatedKeys(db, table, index.columns);
     if (stored)
         db.Execute("drop index " + index.name);
-    db.Execute(
-        QString("create %1 index %2 on %3 (%4)").arg(Keyword(index.kind), index.name, table, index.columns.join(", ")));
+    CreateIndex(db, table, index);
     return true;
+}
+
+QStringList DB_CompleteTable(Database& db, const TableDefinition& table)
+{
+    DB_CreateTable(db, table.name, table.columns);
+    const StoredColumns stored = ReadColumns(db, table.name);
+    QStringList failures;
+    const auto add = [&](const QString& name, const std::function<void()>& work) {
+        if (const Status added = TryDatabase(work); !added)
+            failures << QString("%1.%2: %3").arg(table.name, name, added.Reason().simplified());
+    };
+    for (const ColumnDefinition& column : table.columns)
+        add(column.name, [&] { EnsureColumn(db, table.name, column, stored); });
+    for (const s_DbIndexInfo& index : table.indices) {
+        add(index.name, [&] {
+            if (!DB_IndexExists(db, index.name))
+                CreateIndex(db, table.name, index);
+        });
+    }
+    return failures;
 }
 
 void DB_EnsureTable(Database& db, const TableDefinition& table)

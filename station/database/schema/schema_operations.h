@@ -11,6 +11,8 @@ bool DB_FieldExists(Database& db, const QString& table, const QString& column);
 bool DB_TriggerExists(Database& db, const QString& trigger);
 bool DB_GeneratorExists(Database& db, const QString& generator);
 bool DB_ProcedureExists(Database& db, const QString& procedure);
+/// The database has the procedure that this "create or alter procedure" statement makes.
+bool DB_ProcedureMatches(Database& db, const QString& statement);
 bool DB_IndexExists(Database& db, const QString& index);
 /// The table has an index of this name and kind, on the same columns in the same order.
 bool DB_IndexMatches(Database& db, const QString& table, const s_DbIndexInfo& index);
@@ -35,6 +37,10 @@ void DB_DropField(Database& db, const QString& table, const QString& column);
 /// Makes the index exist as described. Before a unique index is made, every copy of a duplicated key is deleted.
 /// False, with nothing changed, when the name belongs to an index of another table.
 bool DB_EnsureIndex(Database& db, const QString& table, const s_DbIndexInfo& index);
+
+/// Creates the table, or gives it the columns and the indices that it lacks. Unlike DB_EnsureTable it deletes and
+/// replaces nothing. Returns what could not be done.
+QStringList DB_CompleteTable(Database& db, const TableDefinition& table);
 
 /// Creates the table, or gives it the columns, comments and indices that it lacks, and drops its obsolete columns.
 void DB_EnsureTable(Database& db, const TableDefinition& table);

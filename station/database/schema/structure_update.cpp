@@ -169,6 +169,22 @@ void DB_CreateStructure(Database& db, const StructureUpdateContext& context)
     db.Execute("update SYS_PARAM set DB_VERSION = ?", {kStructureVersion});
 }
 
+QStringList DB_CompleteStructure(Database& db)
+{
+    QStringList failures;
+    for (const TableDefinition& table : StationTables())
+        failures += DB_CompleteTable(db, table);
+    for (const QString& procedure : StoredProcedureTexts()) {
+        const Status current = TryDatabase([&] {
+            if (!DB_ProcedureMatches(db, procedure))
+                db.Execute(procedure);
+        });
+        if (!current)
+            failures << current.Reason().simplified();
+    }
+    return failures;
+}
+
 void DB_DropOldTriggers(Database& db)
 {
     for (const char* trigger : kObsoleteTriggers) {

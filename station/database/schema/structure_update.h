@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 #include <functional>
 
@@ -39,6 +39,11 @@ void DB_EnsureGenerators(Database& db);
 /// Brings a database of any earlier shape to the current one. Every step changes only what differs, so a
 /// run that failed can simply be repeated. Does not write the version mark.
 void DB_UpdateStructure(Database& db, const StructureUpdateContext& context);
+
+/// Adds the tables, columns, indices and procedures that a database of the current version lacks, and replaces the
+/// procedures that differ. It deletes no row and writes none of the default ones. Returns what could not be done. For
+/// every start of the server: another program may have written the version mark, or this one forgotten to raise it.
+QStringList DB_CompleteStructure(Database& db);
 
 /// Replaces operator and workstation passwords that are still in the clear by their hashes, adding the
 /// PASSWORD_HASH columns where they are missing. To be called at every start of the server, whatever the

@@ -136,6 +136,45 @@ TEST_F(UpgradeDriverTest, ADatabaseThatAnEarlierUpgradeLeftWithoutGroupsGetsThem
     EXPECT_EQ(db.QueryInt("select count(*) from OBJ_GROUPS where GROUP1_255=1 and DEST_WS='1|'"), 1);
 }
 
+TEST_F(UpgradeDriverTest, ACurrentDatabaseGetsWhatItLacksAndKeepsItsRows)
+{
+    db.Execute("update SYS_PARAM set DB_VERSION=30010");
+    const auto countIndices = [&] { return db.QueryInt("select count(*) from RDB$INDICES"); };
+    const qint64 indices = countIndices();
+    for (const char* change : {
+             "drop index IX_MLOG_ID_DESC",
+             "drop index PK_MESS_LOG",
+             "insert into MESS_LOG (MESSAGE_ID, MESS_COMMENT) values (7, 'a')",
+             "insert into MESS_LOG (MESSAGE_ID, MESS_COMMENT) values (7, 'b')",
+             "create or alter procedure pr_INS_INTO_MESSLOG_GET_ID as begin end",
+             "drop procedure pr_SHOWLOG_GET_MESSAGES",
+             "drop procedure pr_SHOWLOG_GET_NEW_COUNT",
+             "alter table MESS_LOG drop TYPEFOR_CLIENTFILTER",
+         })
+        db.Execute(change);
+
+    ASSERT_TRUE(Upgrade({}));
+    EXPECT_EQ(warnings, 0);
+    EXPECT_TRUE(ui.WasTold("PK_MESS_LOG")) << "Two rows have one id";
+    EXPECT_EQ(countIndices(), indices - 1);
+    const SqlParams row(JournalWrittenColumns().size());
+    EXPECT_GT(
+        db.QueryInt(
+            QString("select MESSAGE_ID_RETURNNEW from pr_INS_INTO_MESSLOG_GET_ID(%1)").arg(SqlPlaceholders(row.size())),
+            row),
+        0);
+    EXPECT_EQ(db.QueryInt("select count(*) from MESS_LOG"), 3);
+
+    // From then on nothing differs.
+    db.Execute("delete from MESS_LOG");
+    ASSERT_TRUE(Upgrade({}));
+    db.Execute("create exception CHANGED 'changed'");
+    db.Execute("create trigger NO_CHANGE before any ddl statement as begin exception CHANGED; end");
+    const std::size_t notices = ui.Notices().size();
+    ASSERT_TRUE(Upgrade({}));
+    EXPECT_EQ(ui.Notices().size(), notices) << ui.NoticeTexts().last().toStdString();
+}
+
 TEST_F(UpgradeDriverTest, AVersionMarkThatDoesNotHoldIsReported)
 {
     db.Execute("create trigger KEEP_VERSION for SYS_PARAM before update as begin new.DB_VERSION = old.DB_VERSION; end");
