@@ -78,6 +78,7 @@ void ShelteredProcess::setupChildProcess()
     ::setsid();
     // A logout sends it to every process of the user's session.
     std::signal(SIGHUP, SIG_IGN);
+    confinement.Apply();
 }
 
 void EndMarkedProcess(qint64 id, const QString& mark, std::chrono::milliseconds patience)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/confinement.h"
 #include "platform/result.h"
 
 #include <QProcess>
@@ -26,6 +27,11 @@ void ReturnFreedMemory();
 
 /// A child that a closed terminal or Ctrl-C does not reach, so that its parent can end it at the right moment.
 class ShelteredProcess : public QProcess {
+public:
+    /// To be prepared before the start.
+    WriteConfinement confinement;
+
+private:
     void setupChildProcess() override;
 };
 

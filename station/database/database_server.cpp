@@ -8,10 +8,12 @@
 #include "station/database/firebird/tools.h"
 #include "station/database/station_state.h"
 
+#include <QDebug>
 #include <QFileInfo>
 #include <QNetworkProxy>
 #include <QRegularExpression>
 #include <QStandardPaths>
+#include <QStorageInfo>
 #include <QTcpServer>
 
 #include <thread>
@@ -26,12 +28,30 @@ constexpr auto kStopPatience = 10s;
 /// Firebird hangs when it is asked to end while it is still starting, so a young server is given this long first.
 /// It must not be killed instead: it may hold a lock that it shares with our own engine, which would wait for ever.
 constexpr auto kStartingTime = 2s;
+constexpr auto kPortCheckPeriod = 10s;
+/// For the server's own lock files and its list of users.
+constexpr qint64 kRoomNeeded = 40 << 20;
 
 /// The server has a root folder of its own because it may open only the station's files, while the backup tools open
 /// whatever the operator picks. The lock files are shared.
 QString ServerRoot()
 {
     return WithoutLinks(platform::InstallationPath("FB/server"));
+}
+
+QString UsersFile()
+{
+    return ServerRoot() + "/security.fdb";
+}
+
+QString TemporaryFolder()
+{
+    return ServerRoot() + "/temp";
+}
+
+QString DatabaseFolder()
+{
+    return QFileInfo(WithoutLinks(s_DBLocation::Default().path)).path();
 }
 
 QString ProcessIdFile()
@@ -63,22 +83,30 @@ Status CreateSecurityDatabase(const QString& path, const DatabaseAccount& accoun
         {"isql-fb", {"-quiet", "-bail", "-charset", "UTF8"}, (script + "commit;\n").toUtf8(), ServerRoot()});
 }
 
+bool IsPortFree(quint16 port)
+{
+    QTcpServer probe;
+    probe.setProxy(QNetworkProxy::NoProxy);
+    return probe.listen(QHostAddress::AnyIPv4, port);
+}
+
 Status PrepareServer(quint16 port, const DatabaseAccount& account)
 {
     // A server that finds its port taken just keeps waiting for it.
-    QTcpServer probe;
-    probe.setProxy(QNetworkProxy::NoProxy);
-    if (!probe.listen(QHostAddress::Any, port))
+    if (!IsPortFree(port))
         return Failure{
             QString("Порт %1 занят другой программой. Остановите её или задайте другой порт базы данных.").arg(port)};
 
-    const QString users = ServerRoot() + "/security.fdb";
-    const QString databaseFolder = QFileInfo(WithoutLinks(s_DBLocation::Default().path)).path();
-    const QString config =
-        QString("RemoteServicePort = %1\nSecurityDatabase = \"%2\"\nDatabaseAccess = \"Restrict %3;%4\"\n")
-            .arg(QString::number(port), users, databaseFolder, ServerRoot());
-    const Status built = BuildFirebirdRoot(ServerRoot(), config);
-    return built ? CreateSecurityDatabase(users, account) : built;
+    const QString config = QString("RemoteServicePort = %1\nRemoteBindAddress = 0.0.0.0\nSecurityDatabase = \"%2\"\n"
+                                   "DatabaseAccess = \"Restrict %3;%4\"\n")
+                               .arg(QString::number(port), UsersFile(), DatabaseFolder(), ServerRoot());
+    if (Status built = BuildFirebirdRoot(ServerRoot(), config); !built)
+        return built;
+    if (Status made = platform::MakeFolders(TemporaryFolder()); !made)
+        return made;
+    if (QStorageInfo(ServerRoot()).bytesAvailable() < kRoomNeeded)
+        return Failure{"Диск заполнен. Освободите на нём место: " + ServerRoot()};
+    return CreateSecurityDatabase(UsersFile(), account);
 }
 
 /// Now and then Firebird starts without the thread that answers SIGTERM, and nothing but force ever ends that server.
@@ -98,7 +126,8 @@ void StopFirebirdServer()
     QFile::remove(ProcessIdFile());
 }
 
-DatabaseServer::DatabaseServer(OperatorInterface& ui) : m_ui(ui), m_nextAttempt([this] { CarryOutPlan(); })
+DatabaseServer::DatabaseServer(OperatorInterface& ui)
+    : m_ui(ui), m_nextAttempt([this] { CarryOutPlan(); }), m_portCheck([this] { CheckPort(); })
 {
     m_process.setStandardInputFile(QProcess::nullDevice());
     m_process.setStandardOutputFile(QProcess::nullDevice());
@@ -152,6 +181,7 @@ void DatabaseServer::EndProcess()
     }
     if (QFile::exists(ProcessIdFile()))
         RunBesideEventLoop(StopFirebirdServer);
+    m_users.Close();
 }
 
 void DatabaseServer::CarryOutPlan()
@@ -177,9 +207,31 @@ void DatabaseServer::Launch()
         return RetryLater("Не установлен пакет firebird3.0-server.");
     auto environment = QProcessEnvironment::systemEnvironment();
     environment.insert("FIREBIRD", ServerRoot());
+    environment.insert("FIREBIRD_TMP", TemporaryFolder());
     m_process.setProcessEnvironment(environment);
+    // Through the backup services whoever has the database password could otherwise write any file of ours.
+    const QString lockFolder = QFile::decodeName(qgetenv("FIREBIRD_LOCK"));
+    if (const Status confined =
+            m_process.confinement.Prepare({DatabaseFolder(), lockFolder, TemporaryFolder(), UsersFile()});
+        !confined)
+        qWarning().noquote() << "The database server is not kept from writing other files:" << confined.Reason();
+    // While we have it open, the lock files of the list of users keep the room that they get with it. Without that a
+    // login on a full disk ends the server, perhaps with a lock that it shares with our own engine.
+    if (const Status held = TryDatabase([this] { m_users.Open(s_DBLocation::LocalFile(UsersFile())); }); !held)
+        qWarning().noquote() << "The database server's list of users could not be opened:"
+                             << held.Reason().simplified();
     m_starting.setRemainingTime(kStartingTime);
     m_process.start(ServerProgram(), QStringList());
+    m_listens = false;
+    m_portCheck.Start(kPortCheckPeriod);
+}
+
+/// When it has run out of connections the server lives on, but never takes one again.
+void DatabaseServer::CheckPort()
+{
+    const bool listens = m_plan && !IsPortFree(m_plan->port);
+    if (std::exchange(m_listens, listens) && !listens && IsRunning())
+        RetryLater("Сервер перестал принимать подключения и будет запущен снова.");
 }
 
 void DatabaseServer::RetryLater(const QString& trouble)

@@ -3,6 +3,7 @@
 #include "platform/process.h"
 #include "platform/result.h"
 #include "platform/time/timer.h"
+#include "station/database/connection.h"
 #include "station/database/location.h"
 
 #include <QDeadlineTimer>
@@ -37,6 +38,7 @@ private:
 
     void CarryOutPlan();
     void Launch();
+    void CheckPort();
     void EndProcess();
     void RetryLater(const QString& trouble);
 
@@ -45,8 +47,11 @@ private:
     bool m_followed = false;
     QString m_reportedTrouble;
     platform::Timer m_nextAttempt;
+    platform::Timer m_portCheck;
+    bool m_listens = false; ///< At the last check.
     QDeadlineTimer m_starting;
     platform::ShelteredProcess m_process;
+    Database m_users;
 };
 
 /// Ends the server that a station of this installation started and left behind. No other process is touched.

@@ -11,8 +11,12 @@
 #include <QDir>
 #include <QScopeGuard>
 #include <QTcpServer>
+#include <QTcpSocket>
+
+#include <sys/resource.h>
 
 #include <csignal>
+#include <list>
 
 namespace {
 
@@ -114,6 +118,46 @@ TEST_F(DatabaseServerTest, AKilledServerIsRestartedAndTheClientReconnects)
     clock.Advance(3s);
     ASSERT_TRUE(WaitFor([&] { return static_cast<bool>(TryDatabase([&] { client.m_db.Reopen(); })); }));
     EXPECT_EQ(client.m_db.QueryInt("select count(*) from OBJECTS"), 1);
+}
+
+TEST_F(DatabaseServerTest, AServerThatHasLostItsPortIsStartedAgain)
+{
+    server.Follow(state);
+    ASSERT_TRUE(ComesUp());
+    client.m_db.Close();
+    clock.AdvanceInSteps(10s, 1s);
+    const int id = ServerProcessId();
+    const rlimit fewFiles{12, 12};
+    ASSERT_EQ(::prlimit(id, RLIMIT_NOFILE, &fewFiles, nullptr), 0);
+    std::list<QTcpSocket> strangers;
+    ASSERT_TRUE(WaitFor([&] {
+        strangers.emplace_back().connectToHost("127.0.0.1", state.m_settings.m_databasePort);
+        return IsPortFree();
+    }));
+    strangers.clear();
+
+    clock.AdvanceInSteps(14s, 1s);
+    EXPECT_TRUE(WaitFor([this] { return Connect(); }));
+    EXPECT_NE(ServerProcessId(), id);
+    EXPECT_TRUE(ui.WasTold("перестал принимать подключения"));
+}
+
+TEST_F(DatabaseServerTest, WhoeverHasThePasswordWritesNoFileButDatabases)
+{
+    server.Follow(state);
+    ASSERT_TRUE(ComesUp());
+    client.m_db.Close();
+    const auto backUpTo = [&](const QString& target) {
+        QProcess tool;
+        tool.start("fbsvcmgr", {QString("127.0.0.1/%1:service_mgr").arg(state.m_settings.m_databasePort), "user",
+                                state.m_settings.m_databaseUser, "password", state.m_settings.m_databasePassword,
+                                "action_backup", "dbname", db.Location().path, "bkp_file", target});
+        EXPECT_TRUE(tool.waitForFinished());
+        return QFile::exists(target);
+    };
+    EXPECT_TRUE(backUpTo(platform::InstallationPath("BASE/copy.fbk")));
+    EXPECT_FALSE(backUpTo(platform::InstallationPath("anything")));
+    EXPECT_FALSE(backUpTo(platform::InstallationPath("FB/server/intl/anything")));
 }
 
 TEST_F(DatabaseServerTest, AClientDoesNotHangOnAServerThatWentSilent)
