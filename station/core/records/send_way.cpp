@@ -34,7 +34,8 @@ std::optional<s_SendWay> DefaultWayFor(const s_SendWaysSetts& list, SendType typ
     if (chosen && chosen->m_sendtype == type)
         return *chosen;
     for (const auto& [guid, way] : list) {
-        if (way.IsUserWay() && way.m_ison && way.m_sendtype == type && type != SendType::None)
+        const bool hasSender = type == SendType::Mail || way.m_sms_setts.m_provider != kSmsProviderNone;
+        if (way.IsUserWay() && way.m_ison && way.m_sendtype == type && type != SendType::None && hasSender)
             return way;
     }
     return std::nullopt;

@@ -15,6 +15,11 @@ constexpr DefaultRule kDefaultRules[] = {
     {e_defaultness_ForMail, SendType::Mail, DefaultAssignment::ForMail},
 };
 
+bool Works(const s_SendWay& way)
+{
+    return way.IsOn() && (way.m_sendtype != SendType::Sms || way.m_sms_setts.m_provider != kSmsProviderNone);
+}
+
 QString FirstUnusedName(const s_SendWaysSetts& list)
 {
     for (int number = 1;; ++number) {
@@ -82,7 +87,7 @@ QUuid SuccessorOfWay(const s_SendWaysSetts& list, const s_SendWay& way)
 {
     std::vector<const s_SendWay*> candidates = UserWaysInDisplayOrder(list);
     std::erase_if(candidates, [&](const s_SendWay* other) {
-        return other->m_GUID == way.m_GUID || other->m_sendtype != way.m_sendtype || (way.IsOn() && !other->IsOn());
+        return other->m_GUID == way.m_GUID || other->m_sendtype != way.m_sendtype || (Works(way) && !Works(*other));
     });
     const auto isDefault = [&](const s_SendWay* other) {
         return std::ranges::any_of(

@@ -17,8 +17,8 @@ QUuid m_a_SendWays_AddUserWay(s_SendWaysSetts& list);
 QUuid ReferentOfRule(const s_SendWaysSetts& list, e_defaultness kind);
 void SetReferentOfRule(s_SendWaysSetts& list, e_defaultness kind, const QUuid& referent);
 
-/// What can take over from a way that is to be deleted: another of its type, the default if possible, and none that is
-/// switched off unless that way is. Null when there is none.
+/// What can take over from a way that is to be deleted: another of its type, the default if possible, and one that
+/// works unless that way does not either. Null when there is none.
 QUuid SuccessorOfWay(const s_SendWaysSetts& list, const s_SendWay& way);
 /// Deletes a way. The rules that stand for it then stand for `successor`.
 void ReplaceUserWay(s_SendWaysSetts& list, const QUuid& way, const QUuid& successor);

@@ -13,6 +13,7 @@ protected:
     {
         const QUuid guid = QUuid::createUuid();
         m_list[guid] = {.m_ison = true, .m_GUID = guid, .m_defaultness = kind, .m_sendtype = type};
+        m_list[guid].m_sms_setts.m_provider = kSmsProviderModem;
         m_a_SendWays_FillDefaultsWithUserWay(m_list, guid);
         return guid;
     }
