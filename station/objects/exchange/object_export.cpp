@@ -1,6 +1,6 @@
 #include "station/objects/exchange/object_export.h"
 
-#include "common/text/cp1251.h"
+#include "common/text/utf8_mark.h"
 #include "platform/storage/files.h"
 #include "platform/storage/installation.h"
 #include "station/core/json.h"
@@ -84,5 +84,5 @@ Status ExportSpreadsheetToFile(const ReferenceData& data, const QString& path)
     const SpreadsheetFormat format;
     const QString heading = format.quote + captions.join(format.quote + format.separator + format.quote) + format.quote;
     return platform::ReplaceFile(
-        path, ToCp1251(heading + format.rowEnd + m_a_ConditionsNP_CPConfDialog_PutToExcel(data, format)));
+        path, kUtf8Mark + (heading + format.rowEnd + m_a_ConditionsNP_CPConfDialog_PutToExcel(data, format)).toUtf8());
 }

@@ -1,6 +1,6 @@
 #include "station/objects/exchange/object_import.h"
 
-#include "common/text/cp1251.h"
+#include "common/text/utf8_mark.h"
 #include "platform/process.h"
 #include "platform/storage/files.h"
 #include "platform/storage/installation.h"
@@ -129,7 +129,7 @@ void Report(const ReferenceData& data, const ImportFlags& flags, OperatorInterfa
         ReportSection(objects, flags, kNoTypeHeading, unknownType) +
         ReportSection(objects, flags, kRemarksHeading, verdictFor(ImportFlag::NotInFile, "оставлен без изменения"));
     const QString text = sections.isEmpty() ? QString() : "ОТЧЁТ произведённого импорта объектов\r\n" + sections;
-    const Status written = platform::ReplaceFile(ImportReportPath(), ToCp1251(text));
+    const Status written = platform::ReplaceFile(ImportReportPath(), text.isEmpty() ? QByteArray() : kUtf8Mark + text.toUtf8());
     if (text.isEmpty())
         return;
     if (!written)

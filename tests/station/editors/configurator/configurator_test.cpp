@@ -225,7 +225,7 @@ TEST_F(Configurator, WritesTheSpreadsheetOfAllObjects)
     Type(window, "number", "13");
     Click(window, "excel");
     const QString path = platform::InstallationPath("obj.xls");
-    const QStringList lines = FromCp1251(*platform::ReadFile(path)).split("\r\n");
+    const QStringList lines = QString::fromUtf8(*platform::ReadFile(path)).split("\r\n");
     ASSERT_EQ(lines.size(), 6);
     EXPECT_EQ(lines[0], "\"Номер\"\t\"Раздел\"\t\"Отключен\"\t\"Тип объекта\"\t\"Важность\"\t\"Краткое наименование\"\t"
                         "\"Адрес\"\t\"Охр.устр.\"\t\"Рабочая группа\"\t\"Время охр(будни)\"\t\"Время охр(вых)\"\t"

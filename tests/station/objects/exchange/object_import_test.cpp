@@ -77,7 +77,7 @@ TEST(ObjectImportTest, RefusedObjectKeepsItsRowsAndIsReported)
     EXPECT_EQ(server.Object({13, 1})->NAME, "new");
     EXPECT_EQ(server.data.m_Objects.m_a_ObjTimers_GetRawPtr({13, 1})->Intervals(), kSampleIntervals);
 
-    const std::string report = FromCp1251(*platform::ReadFile(ImportReportPath())).toStdString();
+    const std::string report = QString::fromUtf8(*platform::ReadFile(ImportReportPath())).toStdString();
     EXPECT_THAT(report, HasSubstr("объект 12 / 1 \tошибка\r\nобъект 30 / 1 \tошибка\r\n"));
     EXPECT_THAT(report, HasSubstr("объект 14 / 1 \tоставлен без изменения\r\n"));
     EXPECT_THAT(report, HasSubstr("объект 15 / 1 \tтип 105\r\n"));
