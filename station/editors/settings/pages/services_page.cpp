@@ -27,16 +27,17 @@ public:
         companionPort->setEnabled(false);
 
         setLayout(InColumn({
-            MakeGroup(
+            MakeGroupOfPlusEdition(
                 "IP-приёмник Кирел",
                 FormRows({{{}, m_receiverOn},
                           {"номер TCP-порта для подключения приёмника", m_receiverPort},
                           {"Номер UPD-порта, указанный в объектовом приборе для получения сообщений обратной связи",
                            m_feedbackPort}})),
-            MakeGroup("\"Личный кабинет\"",
-                      FormRows({{{}, m_cabinetOn},
-                                {"номер TCP-порта для подключения \"Личного кабинета\" к Zorvan3", m_cabinetPort},
-                                {{}, m_cabinetUnregistered}})),
+            MakeGroupOfPlusEdition(
+                "\"Личный кабинет\"",
+                FormRows({{{}, m_cabinetOn},
+                          {"номер TCP-порта для подключения \"Личного кабинета\" к Zorvan3", m_cabinetPort},
+                          {{}, m_cabinetUnregistered}})),
             m_fireMonitoring,
             InRow({MakeGroup("Отправка сообщений в МЧС",
                              FormRows({{{}, m_emergencyOn}, {"Номер сотового телефона", m_emergencyPhone}})),
@@ -51,6 +52,15 @@ public:
     }
 
 private:
+    /// The basic edition leaves these settings alone, since the other may use the same folder.
+    QGroupBox* MakeGroupOfPlusEdition(const QString& title, QLayout* content) const
+    {
+        const bool exists = m_state.m_edition == Edition::Plus;
+        QGroupBox* group = MakeGroup(exists ? title : title + ": есть только в " + EditionName(Edition::Plus), content);
+        group->setEnabled(exists);
+        return group;
+    }
+
     QGroupBox* MakeFireMonitoringGroup()
     {
         WsNum_FillChoiceList(m_fireWorkstation);
