@@ -108,6 +108,15 @@ s_ObjAddr JournalRecordAddress(ByteReader& records, int index)
     return {records.U16(), records.U8()};
 }
 
+quint64 JournalRecordStamp(ByteReader& records, int index)
+{
+    records.Seek(qint64{index} * kJournalRecordSize);
+    quint64 stamp = records.U16();
+    for (int field = 2; field < kTimeSize; ++field)
+        stamp = stamp << 8 | records.U8();
+    return stamp;
+}
+
 QByteArray FitJournalRecord(const QByteArray& record)
 {
     static const QByteArray empty = JournalElementToRecord({.levelLetter = {}, .levelDigit = {}});

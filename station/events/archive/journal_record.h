@@ -15,6 +15,8 @@ QByteArray JournalElementToRecord(const CJournalElement& element);
 CJournalElement JournalElementFromRecord(const QByteArray& record);
 /// Of one record among many, without the cost of reading the rest of it.
 s_ObjAddr JournalRecordAddress(ByteReader& records, int index);
+/// Likewise: a later row has a larger one.
+quint64 JournalRecordStamp(ByteReader& records, int index);
 
 /// A record of another version, cut or filled up with the values of an empty row.
 QByteArray FitJournalRecord(const QByteArray& record);

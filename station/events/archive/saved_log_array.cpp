@@ -42,6 +42,29 @@ JournalSnapshot CSavedLogArray::Snapshot(const AddressTest& isWanted) const
             }};
 }
 
+std::optional<JournalSpan> CSavedLogArray::Span() const
+{
+    // Joined files hold their rows in no order, and few of millions are worth reading whole.
+    std::optional<CJournalElement> oldest, newest;
+    quint64 oldestStamp = std::numeric_limits<quint64>::max(), newestStamp = 0;
+    ByteReader records(m_records);
+    for (int place = 0; place < m_records.size() / kJournalRecordSize; ++place) {
+        const quint64 stamp = JournalRecordStamp(records, place);
+        if (stamp >= oldestStamp && stamp <= newestStamp)
+            continue;
+        const CJournalElement row = ElementAtPlace(m_records, place);
+        if (stamp < oldestStamp && JournalSpan::MayBegin(row)) {
+            oldestStamp = stamp;
+            oldest = row;
+        }
+        if (stamp > newestStamp && row.time.isValid()) {
+            newestStamp = stamp;
+            newest = row;
+        }
+    }
+    return oldest ? std::optional(JournalSpan{oldest->time, newest->time}) : std::nullopt;
+}
+
 void CSavedLogArray::ApplyFilter()
 {
     m_filtered.reset();

@@ -21,6 +21,8 @@ public:
     int Count() const override;
     std::optional<CJournalElement> ElementAtRow(int row) const override;
     JournalSnapshot Snapshot(const AddressTest& isWanted) const override;
+    /// Up to the newest row.
+    std::optional<JournalSpan> Span() const override;
 
 private:
     void ApplyFilter() override;

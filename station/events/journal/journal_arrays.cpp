@@ -1,5 +1,7 @@
 #include "station/events/journal/journal_arrays.h"
 
+#include "platform/time/clock.h"
+
 #include <algorithm>
 
 bool JournalRowArray::AddItem(CJournalElement element)
@@ -135,6 +137,16 @@ JournalSnapshot JournalRowArray::Snapshot(const AddressTest& isWanted) const
     }
     const auto count = static_cast<int>(rows.size());
     return {count, [rows = std::move(rows)](int row) { return rows[row]; }};
+}
+
+std::optional<JournalSpan> JournalRowArray::Span() const
+{
+    QDateTime begin;
+    for (const auto& row : m_all) {
+        if (JournalSpan::MayBegin(*row) && (begin.isNull() || row->time < begin))
+            begin = row->time;
+    }
+    return begin.isNull() ? std::nullopt : std::optional(JournalSpan{begin, platform::LocalNow()});
 }
 
 void JournalRowArray::ShowIfPasses(CJournalElement& element)

@@ -56,6 +56,8 @@ public:
 
     std::optional<CJournalElement> ElementAtRow(int row) const override;
     JournalSnapshot Snapshot(const AddressTest& isWanted) const override;
+    /// Up to this moment.
+    std::optional<JournalSpan> Span() const override;
 
 protected:
     /// Asked once for each row that comes in or is filtered anew; false hides it whatever the object filter says.

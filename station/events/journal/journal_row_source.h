@@ -20,6 +20,15 @@ struct JournalSnapshot {
     std::function<CJournalElement(int row)> elementAtRow;
 };
 
+/// The time of which a journal still has all rows.
+struct JournalSpan {
+    QDateTime begin;
+    QDateTime end;
+
+    /// A save leaves rows behind that waited for acknowledgement, so these do not tell where the rest begins.
+    static bool MayBegin(const CJournalElement& row) { return row.time.isValid() && !row.QuitReasonIs1or3or4(); }
+};
+
 /// What grids and reports see of a journal, live or saved: the rows that its filter shows, with the newest in row 0.
 /// The signals come after the change and count shown rows only.
 class JournalRowSource : public QObject {
@@ -32,6 +41,8 @@ public:
     /// Nothing beyond the ends.
     virtual std::optional<CJournalElement> ElementAtRow(int row) const = 0;
     virtual JournalSnapshot Snapshot(const AddressTest& isWanted) const = 0;
+    /// Whatever the filter shows. Nothing when all rows have waited for acknowledgement.
+    virtual std::optional<JournalSpan> Span() const = 0;
 
     const s_GridObjectFilter& Filter() const { return m_filter; }
     void SetFilter(const s_GridObjectFilter& filter);

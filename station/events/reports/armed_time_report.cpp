@@ -11,18 +11,21 @@ namespace {
 
 using Elements = std::vector<CJournalElement>;
 
-constexpr auto kFromBeginText = "   под охраной от начала периода,\r\n   ";
-constexpr auto kToEndText = "под охраной до конца периода\r\n   ";
+constexpr auto kFromBeginText = "под охраной от начала периода";
+constexpr auto kToEndText = "под охраной до конца периода";
 
 /// One stretch of time under protection.
 struct s_ArmedTimeRow {
     qint64 seconds = 0;
-    QString text;
+    QString begin = {};
+    QString end = {};
 
-    QString LineText() const
+    TableRow Cells() const
     {
-        return FormatText("%sвремя охраны= %4dч %02dм %02dс  (%.2f часов)\r\n", text, seconds / 3600, seconds / 60 % 60,
-                          seconds % 60, static_cast<double>(seconds) / 3600);
+        return {{begin},
+                {end},
+                {FormatText("%dч %02dм %02dс", seconds / 3600, seconds / 60 % 60, seconds % 60)},
+                {FormatText("%.2f", static_cast<double>(seconds) / 3600)}};
     }
 };
 
@@ -31,23 +34,23 @@ struct ObjectHistory {
     std::optional<CJournalElement> before; ///< The last row before the period.
 };
 
-ObjectHistory Collect(ReportReader& reader, s_ObjAddr address, const s_RepPeriod& period)
+/// What is older than `covered` says nothing of the time after it: a save has taken the rows between.
+ObjectHistory Collect(ReportReader& reader, s_ObjAddr address, const s_RepPeriod& period, const QDateTime& covered)
 {
     ObjectHistory history;
-    bool leftPeriod = false;
     const auto take = [&](CJournalElement element) {
         // The last row of a number that is given up may show an armed object, and no disarming will ever follow.
         if (element.code == kOperObjectDeleted || element.code == kOperObjectRenumbered)
             element.wasArmed = false;
-        if (element.time < period.m_dtBegin && (!history.before || element.time > history.before->time))
-            history.before = element;
-        if (!period.Admits(element.time))
-            leftPeriod = !history.inPeriod.empty();
-        else if (!leftPeriod)
+        if (period.Admits(element.time))
             history.inPeriod.push_back(element);
+        else if (element.time >= covered && element.time < period.m_dtBegin &&
+                 (!history.before || element.time > history.before->time))
+            history.before = element;
     };
     reader.ForEachElement([address](s_ObjAddr other) { return other == address; }, take);
-    std::ranges::sort(history.inPeriod, {}, &CJournalElement::id);
+    // Joined archives are not in the order of their ids.
+    std::ranges::sort(history.inPeriod, {}, [](const auto& row) { return std::pair(row.time, row.id); });
     return history;
 }
 
@@ -57,10 +60,14 @@ qint64 SecondsBetween(const QDateTime& from, const QDateTime& to)
     return to.toSecsSinceEpoch() - from.toSecsSinceEpoch();
 }
 
-QString BoundaryLine(const CJournalElement& element)
+QString TimeText(const QDateTime& time)
 {
-    return FormatText("   %s ID=%u, %s\r\n", element.wasArmed ? "охрн" : "снят", element.id,
-                      element.time.toString("dd.MM.yyyy H:mm:ss"));
+    return time.toString("dd.MM.yyyy H:mm:ss");
+}
+
+QString BoundaryText(const CJournalElement& element)
+{
+    return FormatText("%s ID=%u, %s", element.wasArmed ? "охрн" : "снят", element.id, TimeText(element.time));
 }
 
 void AddIntervals(std::vector<s_ArmedTimeRow>& spans, const Elements& elements)
@@ -69,8 +76,7 @@ void AddIntervals(std::vector<s_ArmedTimeRow>& spans, const Elements& elements)
     const auto last = std::prev(elements.end());
     for (auto start = std::find_if(elements.begin(), last, isArmed); start != last;) {
         const auto end = std::find_if_not(start, last, isArmed);
-        spans.push_back({SecondsBetween(start->time, end->time),
-                         "   ------\r\n" + BoundaryLine(*start) + BoundaryLine(*end) + "   "});
+        spans.push_back({SecondsBetween(start->time, end->time), BoundaryText(*start), BoundaryText(*end)});
         start = std::find_if(end, last, isArmed);
     }
 }
@@ -100,23 +106,23 @@ std::vector<s_ArmedTimeRow> ArmedSpans(const ObjectHistory& history, const s_Rep
     std::vector<s_ArmedTimeRow> spans;
     if (history.inPeriod.empty()) {
         if (armedAtBegin && period.m_dtEnd > period.m_dtBegin)
-            spans.push_back({SecondsBetween(period.m_dtBegin, period.m_dtEnd), QString(kFromBeginText) + kToEndText});
+            spans.push_back({SecondsBetween(period.m_dtBegin, period.m_dtEnd), kFromBeginText, kToEndText});
         return spans;
     }
 
     const CJournalElement& first = history.inPeriod.front();
     const CJournalElement& last = history.inPeriod.back();
     if (armedAtBegin && first.time > period.m_dtBegin)
-        spans.push_back({SecondsBetween(period.m_dtBegin, first.time), kFromBeginText});
+        spans.push_back({SecondsBetween(period.m_dtBegin, first.time), kFromBeginText, BoundaryText(first)});
     AddIntervals(spans, history.inPeriod);
     if (last.wasArmed && period.m_dtEnd > last.time)
-        spans.push_back({SecondsBetween(last.time, period.m_dtEnd), QString("   ------\r\n   ") + kToEndText});
+        spans.push_back({SecondsBetween(last.time, period.m_dtEnd), BoundaryText(last), kToEndText});
     return spans;
 }
 
-QString BoundText(const QDateTime& bound)
+QString PeriodText(const QString& name, const QDateTime& begin, const QDateTime& end)
 {
-    return bound.isValid() ? bound.toString("yyyy.MM.dd HH:mm:ss") : "-1.-1.-1 -1:-1:-1";
+    return QString("%1 от %2 по %3").arg(name, TimeText(begin), TimeText(end));
 }
 
 } // namespace
@@ -126,19 +132,33 @@ Status FlexReport_WriteArmedTime(s_FlexReportWriter& writer, const ReportSetting
     const s_ObjAddr address = settings.m_ObjNumbers.OnlyObject();
     if (address.IsNull())
         return Failure{"время охраны считается для одного объекта"};
-    const s_RepPeriod& period = settings.m_Period;
-    const ObjectHistory history = Collect(reader, address, period);
+    const Failure noRows{"в журнале нет сообщений объекта " + ObjAddrFormat(address, false)};
+    const std::optional<JournalSpan> journal = reader.Sources().rows.Span();
+    if (!journal)
+        return noRows;
+
+    // The rows of the time outside are gone, or yet to come.
+    s_RepPeriod asked = settings.m_Period;
+    if (asked.m_dtBegin > asked.m_dtEnd)
+        asked.Swap();
+    const s_RepPeriod period{true, std::max(asked.m_dtBegin, journal->begin), std::min(asked.m_dtEnd, journal->end)};
+    if (period.m_dtBegin > period.m_dtEnd)
+        return Failure{PeriodText("журнал есть только за время", journal->begin, journal->end)};
+    const ObjectHistory history = Collect(reader, address, period, journal->begin);
     if (history.inPeriod.empty() && !history.before)
-        return Failure{"в журнале нет сообщений объекта " + ObjAddrFormat(address, false)};
+        return noRows;
 
-    const std::vector<s_ArmedTimeRow> spans = ArmedSpans(history, period, reader.Sources().data);
-    s_ArmedTimeRow total{0, "ОБЩЕЕ "};
-    for (const s_ArmedTimeRow& span : spans)
+    QStringList summary{PeriodText("за промежуток времени", asked.m_dtBegin, asked.m_dtEnd)};
+    if (period.m_dtBegin != asked.m_dtBegin || period.m_dtEnd != asked.m_dtEnd)
+        summary += PeriodText("ПЕРИОД СОКРАЩЁН, журнал есть только за время", period.m_dtBegin, period.m_dtEnd);
+    writer.WriteSummary(summary);
+
+    writer.WriteRow({{"начало"}, {"конец"}, {"время охраны"}, {"часов"}});
+    s_ArmedTimeRow total{.begin = "ОБЩЕЕ время охраны"};
+    for (const s_ArmedTimeRow& span : ArmedSpans(history, period, reader.Sources().data)) {
         total.seconds += span.seconds;
-
-    writer.WriteSummary(FormatText("за промежуток времени\r\n    от  %s\r\n    по %s\r\n\r\n%s\r\n",
-                                   BoundText(period.m_dtBegin), BoundText(period.m_dtEnd), total.LineText()));
-    for (const s_ArmedTimeRow& span : spans)
-        writer.WriteRow({{span.LineText()}});
+        writer.WriteRow(span.Cells());
+    }
+    writer.WriteRow(total.Cells());
     return {};
 }

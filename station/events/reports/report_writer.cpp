@@ -2,6 +2,7 @@
 
 #include "common/text/cp1251.h"
 #include "common/text/format_text.h"
+#include "common/text/utf8_mark.h"
 #include "platform/storage/files.h"
 #include "platform/storage/installation.h"
 #include "station/objects/objects_list.h"
@@ -29,7 +30,7 @@ QString KindTitle(ReportKind kind, int days)
 
 bool IsOfJournalRows(ReportKind kind)
 {
-    return kind == ReportKind::Simple || kind == ReportKind::Flexible || kind == ReportKind::OperatorActions;
+    return kind != ReportKind::SentSms && kind != ReportKind::SmsCount;
 }
 
 } // namespace
@@ -56,9 +57,12 @@ Status s_FlexReportWriter::Open()
         return Failure{Path() + ": " + m_file.errorString()};
 
     const QString heading = Title({.panelText = true});
-    if (IsHtml())
+    if (IsHtml()) {
         WriteText(HtmlPageStart(fileTitle, QStringList(heading) + ObjectDescription()));
-    else if (IsOfJournalRows(m_kind))
+        return {};
+    }
+    m_file.write(kUtf8Mark);
+    if (IsOfJournalRows(m_kind))
         WriteSpreadsheetHead(heading);
     return {};
 }
@@ -96,9 +100,15 @@ void s_FlexReportWriter::WriteRow(const TableRow& cells)
     WriteText(IsHtml() ? HtmlRow(cells) : TabSeparatedRow(cells));
 }
 
-void s_FlexReportWriter::WriteSummary(const QString& text)
+void s_FlexReportWriter::WriteSummary(const QStringList& lines)
 {
-    WriteText(IsHtml() ? QString("<tr>" + text + "</tr>") : TabSeparatedRow({{text}}));
+    if (IsHtml()) {
+        WriteText(HtmlCaption(lines));
+        return;
+    }
+    for (const QString& line : lines)
+        WriteRow({{line}});
+    WriteRow({});
 }
 
 QString s_FlexReportWriter::Title(const ObjAddrStyle& objectStyle) const
@@ -119,8 +129,7 @@ QString s_FlexReportWriter::Title(const ObjAddrStyle& objectStyle) const
 QStringList s_FlexReportWriter::ObjectDescription() const
 {
     const s_ObjAddr address = m_settings.m_ObjNumbers.OnlyObject();
-    const bool describes = m_kind == ReportKind::ArmedTime || (IsOfJournalRows(m_kind) && m_kind != ReportKind::Simple);
-    if (!describes || address.IsNull())
+    if (!IsOfJournalRows(m_kind) || m_kind == ReportKind::Simple || address.IsNull())
         return {};
     const CObjectCondition* object = m_objects.m_a_ConditionsNP_GetRawPtr(address);
     return {"Адрес:", object ? object->ADDRESS : QString(), "Описание:", object ? object->NAME : QString()};
@@ -141,5 +150,5 @@ void s_FlexReportWriter::WriteSpreadsheetHead(const QString& heading)
 void s_FlexReportWriter::WriteText(const QString& text)
 {
     // The file remembers a failed write, and Close reports it.
-    m_file.write(ToCp1251(text));
+    m_file.write(IsHtml() ? ToCp1251(text) : text.toUtf8());
 }

@@ -26,13 +26,14 @@ public:
     /// Takes a cell for every column.
     void WriteColumns(const TableRow& cells);
     void WriteRow(const TableRow& cells);
-    /// HTML shows it above the table. The text must hold no markup.
-    void WriteSummary(const QString& text);
+    /// Lines above the table, before its first row.
+    void WriteSummary(const QStringList& lines);
 
 private:
     QString Title(const ObjAddrStyle& objectStyle) const;
     QStringList ObjectDescription() const;
     void WriteSpreadsheetHead(const QString& heading);
+    /// Spreadsheets are opened by office programs, which expect UTF-8; an HTML page names its encoding.
     void WriteText(const QString& text);
     bool IsHtml() const { return m_settings.m_nFileFormat == ReportFormat::Html; }
 

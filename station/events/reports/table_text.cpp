@@ -39,6 +39,11 @@ QString HtmlPageStart(const QString& title, const QStringList& headings)
     return page + "</left>\r\n<left>\r\n<table cellpadding=\"3\" cellspacing=\"0\" border=\"1\">\r\n";
 }
 
+QString HtmlCaption(const QStringList& lines)
+{
+    return "<caption style=\"text-align: left\">" + XmlEscapeText(lines.join('\n')).replace("\n", "<br>") + "</caption>";
+}
+
 QString HtmlRow(const TableRow& cells)
 {
     QString row = "<tr>";

@@ -18,6 +18,8 @@ QString TabSeparatedRow(const TableRow& cells);
 
 /// Everything up to the first row. The page needs no end.
 QString HtmlPageStart(const QString& title, const QStringList& headings);
+/// Stands above the table and must come before its first row.
+QString HtmlCaption(const QStringList& lines);
 QString HtmlRow(const TableRow& cells);
 
 /// A typed number, with a comma or a point, as "271.500000"; a blank text gives an empty one.

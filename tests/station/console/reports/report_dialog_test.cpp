@@ -75,7 +75,7 @@ TEST_F(ReportDialog, ReportsTheTypedObjectsAndKeepsItsSettings)
         EXPECT_TRUE(dialog.isVisible());
         Type(dialog, "days", "123");
     });
-    const QString report = FromCp1251(*platform::ReadFile(TakeOpenedPath()));
+    const QString report = QString::fromUtf8(*platform::ReadFile(TakeOpenedPath()));
     EXPECT_EQ(report.section("\"объект\"", 1).remove('"').remove("\\1").simplified(), "17 3");
 
     Open([](QWidget& dialog) {

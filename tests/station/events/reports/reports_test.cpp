@@ -1,6 +1,9 @@
 #include "common/text/cp1251.h"
+#include "common/text/utf8_mark.h"
 #include "platform/storage/files.h"
 #include "station/core/guid.h"
+#include "station/events/archive/journal_record.h"
+#include "station/events/archive/saved_log_array.h"
 #include "station/events/journal/journal_arrays.h"
 #include "station/events/reports/report_writer.h"
 #include "station/events/reports/reports.h"
@@ -44,7 +47,13 @@ protected:
         const Result<QString> written = FlexReport_Write(kind, settings, {state, data, rows});
         EXPECT_TRUE(written) << written.Reason().toStdString();
         path = written ? *written : QString();
-        return QFileInfo(path).isFile() ? FromCp1251(*platform::ReadFile(path)) : QString();
+        if (!QFileInfo(path).isFile())
+            return {};
+        const QByteArray file = *platform::ReadFile(path);
+        if (settings.m_nFileFormat == ReportFormat::Html)
+            return FromCp1251(file);
+        EXPECT_TRUE(file.startsWith(kUtf8Mark));
+        return QString::fromUtf8(file.mid(int(strlen(kUtf8Mark))));
     }
 
     /// The ids of the rows that the report holds.
@@ -54,6 +63,8 @@ protected:
             column.m_bOn = column.m_csCaption == "ID";
         return Write(kind).section("\"ID\"", 1).remove('"').simplified();
     }
+
+    QString TotalHours() { return Write(ReportKind::ArmedTime).section("ОБЩЕЕ", 1).section('"', 5, 5); }
 
     void AddSms(qint64 id, s_ObjAddr address, TimeKey utc, int status, const QUuid& way)
     {
@@ -249,26 +260,56 @@ TEST_F(Reports, AddUpTheArmedTimeFromTheStateBeforeThePeriod)
     }
 
     settings.m_Period = {true, March(2, 0), March(4, 0)};
-    EXPECT_EQ(
-        Write(ReportKind::ArmedTime),
-        "\"за промежуток времени\r\n    от  2021.03.02 00:00:00\r\n    по 2021.03.04 00:00:00\r\n\r\n"
-        "ОБЩЕЕ время охраны=   23ч 30м 00с  (23.50 часов)\r\n\r\n\"\t\r\n"
-        "\"   под охраной от начала периода,\r\n   время охраны=    9ч 00м 00с  (9.00 часов)\r\n\"\t\r\n"
-        "\"   ------\r\n   охрн ID=7, 02.03.2021 20:00:00\r\n   снят ID=11, 03.03.2021 8:30:00\r\n"
-        "   время охраны=   12ч 30м 00с  (12.50 часов)\r\n\"\t\r\n"
-        "\"   ------\r\n   под охраной до конца периода\r\n   время охраны=    2ч 00м 00с  (2.00 часов)\r\n\"\t\r\n");
+    EXPECT_EQ(Write(ReportKind::ArmedTime),
+              "\"Отчёт о времени охраны, объект 12/1\"\t\r\n\r\n\"Адрес:\"\t\r\n\"Мира & 1\"\t\r\n\r\n"
+              "\"Описание:\"\t\r\n\"Магазин <script> \"\"Ёж\"\"\"\t\r\n\r\n"
+              "\"за промежуток времени от 02.03.2021 0:00:00 по 04.03.2021 0:00:00\"\t\r\n\r\n"
+              "\"начало\"\t\"конец\"\t\"время охраны\"\t\"часов\"\t\r\n"
+              "\"под охраной от начала периода\"\t\"снят ID=3, 02.03.2021 9:00:00\"\t\"9ч 00м 00с\"\t\"9.00\"\t\r\n"
+              "\"охрн ID=7, 02.03.2021 20:00:00\"\t\"снят ID=11, 03.03.2021 8:30:00\"\t\"12ч 30м 00с\"\t\"12.50\"\t\r\n"
+              "\"охрн ID=13, 03.03.2021 22:00:00\"\t\"под охраной до конца периода\"\t\"2ч 00м 00с\"\t\"2.00\"\t\r\n"
+              "\"ОБЩЕЕ время охраны\"\t\"\"\t\"23ч 30м 00с\"\t\"23.50\"\t\r\n");
 
     const auto totalHours = [&](const s_RepPeriod& period) {
         settings.m_Period = period;
-        return Write(ReportKind::ArmedTime).section('(', 1).section(' ', 0, 0);
+        return TotalHours();
     };
     EXPECT_EQ(totalHours({true, March(2, 13), March(3, 5)}), "9.00") << "disarmed until the first row";
     EXPECT_EQ(totalHours({true, March(1, 18), March(2, 10)}), "15.00") << "no earlier row: the first one decides";
     EXPECT_EQ(totalHours({true, March(3, 4), March(3, 8)}), "4.00") << "armed throughout";
     EXPECT_EQ(totalHours({true, March(3, 9), March(3, 21)}), "0.00") << "disarmed throughout";
-    EXPECT_EQ(totalHours({false, March(2, 0), March(2, 1)}), "34.50") << "the whole journal";
+    EXPECT_EQ(totalHours({false, March(2, 0), March(2, 1)}), "1.00") << "the calendar counts though it is switched off";
 
     settings.m_ObjNumbers.SetText("12-13");
+    EXPECT_FALSE(FlexReport_Write(ReportKind::ArmedTime, settings, {state, data, rows}));
+}
+
+TEST_F(Reports, CountNoArmedTimeOfWhichTheJournalHasNoRows)
+{
+    TestClock clock;
+    clock.SetWallTime(March(10, 12));
+    // An earlier save has left the first row behind because it waited.
+    Add({.time = March(1, 8), .address = kShop, .quitReason = kQuitByOperator, .wasArmed = true});
+    Add({.time = March(6, 0), .address = kGarage, .quitReason = kQuitAutomatic});
+    Add({.time = March(8, 0), .address = kShop, .quitReason = kQuitAutomatic});
+    Add({.time = March(9, 12), .address = kShop, .quitReason = kQuitAutomatic, .wasArmed = true});
+    rows.SetFilterObject(kShop, true);
+    settings.m_Period = {true, March(1, 0), March(20, 0)};
+    const QString report = Write(ReportKind::ArmedTime);
+    EXPECT_TRUE(report.contains("от 06.03.2021 0:00:00 по 10.03.2021 12:00:00")) << report.toStdString();
+    EXPECT_EQ(TotalHours(), "24.00");
+
+    // Joined files are in no order, and what came after the newest row is unknown.
+    CSavedLogArray archive;
+    QByteArray records;
+    for (const int row : {3, 1, 0, 2})
+        records += JournalElementToRecord(*rows.ItemAt(row, false));
+    archive.SetRecords(records);
+    const Result<QString> file = FlexReport_Write(ReportKind::ArmedTime, settings, {state, data, archive});
+    ASSERT_TRUE(file) << file.Reason().toStdString();
+    EXPECT_TRUE(QString::fromUtf8(*platform::ReadFile(*file)).contains("от 06.03.2021 0:00:00 по 09.03.2021 12:00:00"));
+
+    settings.m_Period = {true, March(2, 0), March(5, 0)};
     EXPECT_FALSE(FlexReport_Write(ReportKind::ArmedTime, settings, {state, data, rows}));
 }
 
@@ -302,7 +343,7 @@ TEST_F(Reports, TellTheStateBeforeAnObjectsFirstRowFromItsMessage)
         row.address = kShop;
         rows.Clear();
         Add(row);
-        EXPECT_EQ(Write(ReportKind::ArmedTime).section('(', 1).section(' ', 0, 0), test.hours) << &test - cases;
+        EXPECT_EQ(TotalHours(), test.hours) << &test - cases;
     }
 }
 
