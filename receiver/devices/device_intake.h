@@ -1,9 +1,9 @@
 #pragma once
 
+#include "common/port_tally.h"
 #include "common/threads/tick_timer.h"
 #include "receiver/devices/packets/device_packet.h"
 #include "receiver/devices/packets/packet_finder.h"
-#include "receiver/devices/port_tally.h"
 #include "receiver/transport/shared_state.h"
 
 class s_device_sessions;

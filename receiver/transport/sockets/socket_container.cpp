@@ -86,6 +86,11 @@ bool CTcpServerVyx_container::ReadWhatFits(SOCK_UID uid)
         const QByteArray bytes = connection.Read(std::min(static_cast<qint64>(RoomLeft(uid)), kQtReadBufferSize));
         if (bytes.isEmpty())
             break;
+        if (connection.opening.Feed(bytes)) {
+            m_webPages.Add(1, connection.info.peerAddress);
+            connection.Abort();
+            break;
+        }
         AppendReceived(uid, bytes);
         connection.info.bytesReceived += static_cast<quint64>(bytes.size());
     }
@@ -108,6 +113,13 @@ QByteArray CTcpServerVyx_container::s_connection::Read(qint64 maxSize)
     if (bytes.isEmpty())
         leftInSystem.reset();
     return bytes;
+}
+
+void CTcpServerVyx_container::s_connection::Abort()
+{
+    socket->abort();
+    leftInQt.clear();
+    leftInSystem.reset();
 }
 
 qint64 CTcpServerVyx_container::WriteToSock(SOCK_UID uid, const QByteArray& bytes)
@@ -168,6 +180,7 @@ SockUids CTcpServerVyx_container::CloseDeadSockets()
         std::ranges::copy(GetVanishedSockUids(), std::back_inserter(finished));
     for (const SOCK_UID uid : finished)
         CloseSocket(uid);
+    m_webPages.LogIfDue();
     return finished;
 }
 

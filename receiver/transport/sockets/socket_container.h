@@ -1,5 +1,7 @@
 #pragma once
 
+#include "common/http_request_detector.h"
+#include "common/port_tally.h"
 #include "platform/sockets.h"
 #include "receiver/transport/sockets/receive_streams.h"
 
@@ -71,6 +73,7 @@ private:
         std::unique_ptr<QTcpSocket> socket;
         s_sock_info info;
         platform::PeerWatch watch;
+        HttpRequestDetector opening = {};
         std::unique_ptr<platform::SpareSocketHandle> whileWriting = {};
         // What had arrived and was still unread when a write failed: in Qt's buffer, and in the system's.
         QByteArray leftInQt = {};
@@ -78,6 +81,7 @@ private:
 
         bool MayHaveUnread() const;
         QByteArray Read(qint64 maxSize);
+        void Abort();
     };
 
     /// Has the loop look at this socket on its next pass.
@@ -88,6 +92,7 @@ private:
     SockUids GetVanishedSockUids();
 
     std::map<SOCK_UID, s_connection> m_sockets;
+    PortTally m_webPages{kRefusedHttpRequests};
     // A pass visits only these, so that thousands of silent devices cost it nothing.
     std::set<SOCK_UID> m_unread; ///< Qt may hold bytes of theirs.
     std::set<SOCK_UID> m_ended;  ///< No longer connected.

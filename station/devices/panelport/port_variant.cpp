@@ -69,14 +69,27 @@ void CPortz_port::Accept(QTcpSocket* socket)
         return;
     }
     m_peer = socket;
+    m_opening = {};
     m_blocks = {};
     m_peer->setSocketOption(QAbstractSocket::LowDelayOption, 1);
     // A panel that lost its power would otherwise keep the only slot from itself.
     m_watch.emplace(m_peer->socketDescriptor()).ProbeWhenIdle();
     m_watchTimer.Start(kWatchPeriod);
-    connect(m_peer, &QTcpSocket::readyRead, this, [this] { emit Received(m_blocks.Feed(m_peer->readAll())); });
+    connect(m_peer, &QTcpSocket::readyRead, this, &CPortz_port::ReadPeer);
     connect(m_peer, &QTcpSocket::disconnected, this, &CPortz_port::DropPeer);
     TellIfReached();
+}
+
+void CPortz_port::ReadPeer()
+{
+    const QByteArray bytes = m_peer->readAll();
+    if (!m_opening.Feed(bytes)) {
+        emit Received(m_blocks.Feed(bytes));
+        return;
+    }
+    m_webPages.Add(1, m_peer->peerAddress());
+    m_webPages.LogIfDue();
+    DropPeer();
 }
 
 /// A panel that reconnects at once can arrive before the end of its old connection has been noticed.

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "common/http_request_detector.h"
+#include "common/port_tally.h"
 #include "platform/sockets.h"
 #include "platform/time/timer.h"
 #include "station/devices/panelport/tcp_blocks.h"
@@ -33,6 +35,7 @@ signals:
 
 private:
     void Accept(QTcpSocket* socket);
+    void ReadPeer();
     void CatchUpWithPeer();
     void LookAfterPeer();
     void DropPeer();
@@ -44,5 +47,7 @@ private:
     std::optional<platform::PeerWatch> m_watch; ///< Of `m_peer`.
     platform::Timer m_watchTimer{[this] { LookAfterPeer(); }};
     bool m_reachesPanel = false;
+    HttpRequestDetector m_opening; ///< Of the peer's connection.
     TcpBlockReader m_blocks;
+    PortTally m_webPages{kRefusedHttpRequests};
 };

@@ -42,6 +42,7 @@ struct C_SOCKET_native_link::Connection {
     QTcpSocket* socket;
     platform::SpareSocketHandle spareHandle;
     ConnectionState state;
+    HttpRequestDetector opening;
     bool closing = false;
 };
 
@@ -249,7 +250,13 @@ void C_SOCKET_native_link::Deliver(s_native_conn_key key, const QByteArray& byte
 {
     if (bytes.isEmpty())
         return;
-    ConnectionState& state = Find(key)->state;
+    Connection& connection = *Find(key);
+    if (connection.opening.Feed(bytes)) {
+        if (!connection.closing)
+            m_webPages.Add(1, connection.socket->peerAddress());
+        return CloseSoon(key);
+    }
+    ConnectionState& state = connection.state;
     state.info.bytesReceived += std::uint64_t(bytes.size());
     state.receiveActivity.Restart();
     if (m_options.signOfLife == SignOfLife::AnyBytes)
@@ -337,6 +344,7 @@ void C_SOCKET_native_link::Check()
             CloseConnection(key);
     }
     UpdateListener();
+    m_webPages.LogIfDue();
     emit Checked();
 }
 

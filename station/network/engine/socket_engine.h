@@ -1,5 +1,7 @@
 #pragma once
 
+#include "common/http_request_detector.h"
+#include "common/port_tally.h"
 #include "platform/time/timer.h"
 #include "station/network/engine/connection_state.h"
 
@@ -120,6 +122,7 @@ private:
     quint16 m_port = 0;
     int m_clientLimit = 0;
     QTcpSocket* m_attempt = nullptr;
+    PortTally m_webPages{kRefusedHttpRequests};
     platform::Timer m_attemptTimer{[this] { FailAttempt(); }};
     platform::Timer m_checkTimer{[this] { Check(); }};
 };

@@ -135,6 +135,16 @@ TEST_F(HostTest, FailedAnswerDoesNotCostReceivedBytes)
     EXPECT_TRUE(received == backlog) << received.size();
 }
 
+TEST_F(HostTest, WebPageIsClosedAndNothingOfItIsRead)
+{
+    const SOCK_UID uid = Accept(device);
+    device.write("POST / HTTP/1.1\r\n\r\nalarm");
+    ASSERT_TRUE(WaitFor([&] {
+        host.ReadAllSockets();
+        return host.CloseDeadSockets() == SockUids{uid};
+    }));
+}
+
 TEST_F(HostTest, WritesToAPeerThatNeverReadsAreBounded)
 {
     device.setReadBufferSize(1);

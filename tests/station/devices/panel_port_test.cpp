@@ -152,6 +152,11 @@ TEST_F(PanelPort, TcpServesOnePanelAtATimeAndAcrossReconnects)
     qunsetenv("all_proxy");
     EXPECT_FALSE(shared.reachesPanel);
 
+    QTcpSocket webPage;
+    webPage.connectToHost(QHostAddress::LocalHost, number);
+    webPage.write("POST / HTTP/1.1\r\n\r\n" + PanelTcpBlock(MixedTraffic()));
+    ASSERT_TRUE(WaitFor([&] { return webPage.state() == QAbstractSocket::UnconnectedState; }));
+
     QByteArray answers;
     for (const char answer : QByteArray(kMixedAnswers))
         answers += PanelTcpBlock(QByteArray(1, answer));

@@ -38,6 +38,14 @@ struct SocketEngine : testing::Test {
     LinkPeer peer;
 };
 
+TEST_F(SocketEngine, AWebPageIsClosedUnread)
+{
+    Accept(peer);
+    peer.Send("POST / HTTP/1.1\r\n\r\nalarm");
+    ASSERT_TRUE(WaitFor([&] { return receivedAtClose.has_value(); }));
+    EXPECT_EQ(received, "");
+}
+
 TEST_F(SocketEngine, ListensOnlyBelowTheClientLimit)
 {
     LinkPeer second;

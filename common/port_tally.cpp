@@ -1,4 +1,4 @@
-#include "receiver/devices/port_tally.h"
+#include "common/port_tally.h"
 
 #include "platform/time/clock.h"
 

@@ -4,7 +4,7 @@
 
 #include <QHostAddress>
 
-/// Counts something that a stranger can cause at will on a device port, and logs the count at most once a minute.
+/// Counts something that a stranger can cause at will on a port, and logs the count at most once a minute.
 class PortTally {
 public:
     explicit PortTally(QString subject);
