@@ -28,11 +28,6 @@ private:
     const quint32 m_maximum;
 };
 
-class LongTable final : public QTableView {
-public:
-    void keyboardSearch(const QString&) override {}
-};
-
 } // namespace
 
 QToolButton* MakeToolButton(const QString& objectName, const QString& text, const QString& toolTip)
@@ -55,11 +50,6 @@ QLineEdit* MakePortEdit(const QString& objectName)
     QLineEdit* edit = MakeNumberEdit(objectName, std::numeric_limits<quint16>::max());
     edit->setFixedWidth(edit->fontMetrics().horizontalAdvance("0000000000"));
     return edit;
-}
-
-QTableView* MakeLongTable(const QString& objectName)
-{
-    return MakeNamed<LongTable>(objectName);
 }
 
 void SetUpTable(QTableView& view)

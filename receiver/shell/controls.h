@@ -33,9 +33,6 @@ inline quint16 PortIn(const QLineEdit& edit)
     return edit.text().toUShort();
 }
 
-/// A table in which a typed letter searches nothing. Qt's own would read every row for it, a million of them in
-/// several seconds, on the thread that hands the alarms over.
-QTableView* MakeLongTable(const QString& objectName);
 /// Low rows, selected whole and one at a time, under plain left-aligned titles.
 void SetUpTable(QTableView& view);
 /// `width` suits a font with digits of six pixels. A larger font or a longer title widens the column.

@@ -4,6 +4,7 @@
 #include "receiver/shell/about_box.h"
 #include "receiver/shell/controls.h"
 #include "receiver/shell/devices_model.h"
+#include "receiver/shell/long_table.h"
 #include "receiver/shell/messages_model.h"
 #include "receiver/shell/messages_page.h"
 #include "receiver/shell/settings/settings_dialog.h"
@@ -29,7 +30,7 @@ constexpr QMargins kSwitchMargins(7, 0, 7, 4);
 
 QWidget* MakeDevicesPage(const ReceiverEngine& engine)
 {
-    QTableView* table = MakeLongTable("m_CDevicesConnTCP_Model_View");
+    QTableView* table = MakeNamed<LongTable>("m_CDevicesConnTCP_Model_View");
     new CDevicesConnTCP_Model(*table, engine);
 
     auto* page = MakeNamed<QWidget>("tab_ldr_connecteddevs_TCP");

@@ -2,6 +2,7 @@
 
 #include "receiver/engine/receiver_engine.h"
 #include "receiver/shell/controls.h"
+#include "receiver/shell/long_table.h"
 #include "receiver/shell/messages_model.h"
 
 #include <QBoxLayout>
@@ -46,7 +47,7 @@ std::optional<Number> RequiredNumber(const QLineEdit& edit)
 } // namespace
 
 MessagesPage::MessagesPage(ReceiverEngine& engine)
-    : m_engine(engine), m_table(MakeLongTable("tableView_loadermessages")),
+    : m_engine(engine), m_table(MakeNamed<LongTable>("tableView_loadermessages")),
       m_messagesModel(new CLoaderDlgMessModel(*m_table, engine)),
       m_toTop(MakeToolButton("bn_to_up", "<-->", "Показать новые сообщения (прокрутка наверх)")),
       m_number(MakeFilterEdit("objnum32", "Номер")), m_partition(MakeFilterEdit("obj_old_part", "Раздел")),
