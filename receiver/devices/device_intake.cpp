@@ -58,8 +58,9 @@ s_decode_result DeviceIntake::DecodeDeviceBuffer(std::string_view buffer, bool e
         result = TakePacket(QByteArray(finding.packet.data(), int(finding.packet.size())), finding.waited, origin);
     result.end = finding.End();
     result.junk = finding.junk + (result.hadValidPacket ? 0 : finding.packet.size());
-    if (result.junk > 0)
-        m_junkBytes.Add(result.junk, origin.host);
+    // In the log junk is the sign of a wrong password.
+    if (const std::size_t unknown = result.hadCommand ? finding.junk : result.junk; unknown > 0)
+        m_junkBytes.Add(unknown, origin.host);
     return result;
 }
 
@@ -68,7 +69,7 @@ s_decode_result DeviceIntake::TakePacket(const QByteArray& bytes, std::chrono::m
 {
     ParsedPacket packet = ParseIntactPacket(bytes, m_context, waited);
     if (!IsValid(packet))
-        return {};
+        return {.hadCommand = !packet.messages.empty()};
     PassRawData(packet.rawData, origin.socketUid);
 
     std::erase_if(packet.messages, [this](const auto& message) { return !Admits(message); });

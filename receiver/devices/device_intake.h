@@ -20,6 +20,7 @@ struct s_decode_result {
     std::size_t junk = 0; ///< How many of them were neither a valid packet nor keep-alive markers.
     /// They held a packet that takes a password or a key to make. A right CRC alone proves nothing.
     bool hadValidPacket = false;
+    bool hadCommand = false;  ///< They held a command frame: some devices send back what they get.
     bool hadMessages = false; ///< The rule admitted a message, whether or not it could be stored.
     QByteArray answer = {};   ///< For the device, unless empty.
 };

@@ -1,5 +1,6 @@
 #include "common/bytes/crc16.h"
 #include "receiver/devices/device_sessions.h"
+#include "receiver/devices/packets/device_command.h"
 #include "receiver/devices/packets/packet29.h"
 #include "receiver/devices/tcp_device_server.h"
 #include "receiver/devices/udp_device_server.h"
@@ -375,7 +376,7 @@ TEST_F(DeviceServers, MuchJunkForfeitsAPlaceAtOnceButNotThatOfADevice)
     EXPECT_TRUE(device.Report(m_device, PacketFormat::Masked, {Alarm(3)}));
 }
 
-TEST_P(EitherTransport, JunkIsLoggedOnceAMinuteAndKeepAliveMarkersAreNot)
+TEST_P(EitherTransport, JunkIsLoggedOnceAMinuteAndKeepAliveMarkersAndCommandsSentBackAreNot)
 {
     static s_MutexedValue<QStringList> warnings;
     warnings.Set({});
@@ -387,7 +388,7 @@ TEST_P(EitherTransport, JunkIsLoggedOnceAMinuteAndKeepAliveMarkersAreNot)
     Start();
     DeviceLine line(GetParam(), m_port);
     for (const auto pause : {2s, 2s, 2s, 60s}) {
-        line.Send("\xAB\xCDjunk");
+        line.Send("\xAB\xCDjunk" + MakeDeviceCommandPacket(kPassword, {kCommandStateRequest}, {}, m_device.key));
         ASSERT_TRUE(NothingElseWasAnswered(line));
         m_clock.Advance(pause);
     }
