@@ -5,18 +5,13 @@
 #include "receiver/engine/hand_over.h"
 #include "receiver/engine/receiver_threads.h"
 
+#include <QDebug>
+#include <QFileInfo>
+
 namespace {
 
 constexpr auto kHandOverPeriod = 300ms;
 constexpr auto kSettingsPeriod = 500ms;
-
-s_settings LoadSettings()
-{
-    s_settings settings;
-    // A damaged file has been logged, and alarms are better taken on the defaults than not at all.
-    std::ignore = settings.LoadFromFile(ConfigJsonPath());
-    return settings;
-}
 
 s_consumers_up ConsumersUp(const ReceiverThreads& threads, const s_settings& settings)
 {
@@ -33,7 +28,10 @@ void LogUndelivered(const char* destination, std::size_t count)
 
 } // namespace
 
-ReceiverEngine::ReceiverEngine() : ReceiverEngine(LoadSettings()) {}
+ReceiverEngine::ReceiverEngine() : ReceiverEngine(s_settings())
+{
+    ReadSettings();
+}
 
 ReceiverEngine::ReceiverEngine(s_settings settings)
     : m_settings(std::move(settings)), m_shared(std::make_unique<s_shared_state>()),
@@ -92,8 +90,9 @@ std::size_t ReceiverEngine::Stop()
     return undelivered;
 }
 
-Status ReceiverEngine::SaveSettings() const
+Status ReceiverEngine::SaveSettings()
 {
+    m_settingsFault.clear();
     return m_settings.SaveToFile(ConfigJsonPath());
 }
 
@@ -137,8 +136,26 @@ s_receiver_status ReceiverEngine::StatusSnapshot() const
     return status;
 }
 
+void ReceiverEngine::ReadSettings()
+{
+    const Status loaded = m_settings.LoadFromFile(ConfigJsonPath());
+    const QString fault = loaded ? QString() : loaded.Reason();
+    // It has no login, and nobody can tell whether the file had closed it.
+    if (!loaded)
+        m_settings.common.fendix4tech_port = 0;
+    if (std::exchange(m_settingsFault, fault) != fault)
+        qWarning().noquote() << ConfigJsonPath()
+                             << (fault.isEmpty() ? "can be read again" : "cannot be read: " + fault);
+}
+
 void ReceiverEngine::PublishSettings()
 {
+    // An editor may take the file away for a moment before it writes it anew.
+    if (!m_settingsFault.isEmpty() && QFileInfo::exists(ConfigJsonPath()))
+        ReadSettings();
+    // On the defaults the receiver would be deaf, and call the station as if all were well.
+    if (!m_settingsFault.isEmpty())
+        return;
     m_shared->Publish(m_settings);
     m_threads->ApplyLinkSettings(m_settings);
 }

@@ -18,7 +18,7 @@ class ReceiverEngine : public QObject {
     Q_OBJECT
 
 public:
-    /// Reads config.json. A missing or damaged file gives the defaults.
+    /// Reads config.json. A missing file gives the defaults; with one that cannot be read the receiver stays idle.
     ReceiverEngine();
     explicit ReceiverEngine(s_settings settings);
     /// Stops, without a signal.
@@ -33,7 +33,11 @@ public:
     /// The live settings. The threads follow a change by themselves within two seconds.
     s_settings& Settings() { return m_settings; }
     const s_settings& Settings() const { return m_settings; }
-    Status SaveSettings() const;
+    /// Puts them in force too, if config.json could not be read.
+    Status SaveSettings();
+    /// Why config.json cannot be read; empty when all is well. Until the file is mended or new settings are saved, the
+    /// receiver opens no port and calls nobody, so that the station reports it missing.
+    const QString& SettingsFault() const { return m_settingsFault; }
 
     /// The received messages. The window pauses and filters them itself; that gives no signal.
     s_loader_items_store& Messages() { return m_messages; }
@@ -57,11 +61,13 @@ signals:
     void StatusChanged();
 
 private:
+    void ReadSettings();
     void PublishSettings();
     void RunHandOver();
     void RunEverySecond();
 
     s_settings m_settings;
+    QString m_settingsFault;
     s_loader_items_store m_messages;
     std::vector<s_session_entry> m_devices;
 

@@ -4,7 +4,6 @@
 #include "platform/storage/installation.h"
 #include "receiver/settings/section_reader.h"
 
-#include <QDebug>
 #include <QFileInfo>
 #include <QJsonDocument>
 #include <QJsonObject>
@@ -136,10 +135,8 @@ Status s_settings::LoadFromFile(const QString& path)
         return {};
 
     const auto document = ReadDocument(path);
-    if (!document) {
-        qWarning().noquote() << path << "cannot be read, starting on the defaults:" << document.Reason();
+    if (!document)
         return Failure{document.Reason()};
-    }
     *this = FromJsonObject(*document);
     return {};
 }

@@ -29,8 +29,7 @@ struct s_settings {
     static s_settings FromJsonObject(const QJsonObject& document);
     QVariantMap ToVariantMap() const;
 
-    /// A missing file is a first start and gives the defaults. A damaged one gives them too, but
-    /// is logged and reported.
+    /// A missing file is a first start and gives the defaults. A damaged one gives them too, but is reported.
     Status LoadFromFile(const QString& path);
     /// Replaces the file in one step, readable by its owner only. A damaged file that is still
     /// there is first put aside as "<path>.bad".

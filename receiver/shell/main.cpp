@@ -11,6 +11,7 @@
 #include <QApplication>
 #include <QDebug>
 #include <QFont>
+#include <QMessageBox>
 
 namespace {
 
@@ -70,19 +71,32 @@ int Refuse(int exitCode)
     return exitCode;
 }
 
+int RefuseWithoutFolder(int argc, char** argv, const Status& created)
+{
+    const QString reason =
+        created ? QString("Нет доступа к папке %1").arg(platform::InstallationFolder()) : created.Reason();
+    qWarning().noquote() << reason;
+    const ReceiverApplication application(argc, argv);
+    const platform::QuitSignals quitSignals(&QCoreApplication::quit);
+    QMessageBox::critical(nullptr, "IP-приёмник не запущен", reason);
+    return Refuse(kExitNoLock);
+}
+
 } // namespace
 
 int main(int argc, char** argv)
 {
-    if (const Status created = platform::CreateInstallationFolder(); !created)
-        qWarning().noquote() << created.Reason();
-
+    const Status created = platform::CreateInstallationFolder();
     using Outcome = platform::InstanceLock::Outcome;
     platform::InstanceLock lock("KEY_KYREL_SERVER_UNIQUE");
     const Outcome outcome = lock.Acquire();
-    if (outcome != Outcome::Acquired)
-        return Refuse(outcome == Outcome::HeldByAnother ? kExitAlreadyRunning : kExitNoLock);
+    if (outcome == Outcome::HeldByAnother)
+        return Refuse(kExitAlreadyRunning);
+    if (outcome == Outcome::Failed)
+        return RefuseWithoutFolder(argc, argv, created);
     platform::KeepProgramLog("receiver.log");
+    if (!created)
+        qWarning().noquote() << created.Reason();
 
     auto application = std::make_unique<ReceiverApplication>(argc, argv);
     const int exitCode = Run();

@@ -57,8 +57,8 @@ QToolButton* AddSwitch(QStatusBar& bar, const QString& objectName, const QString
 } // namespace
 
 CMainWindow_ipreceiver::CMainWindow_ipreceiver(ReceiverEngine& engine)
-    : m_engine(engine), m_messagesPage(new MessagesPage(engine)), m_serverLamps(new ServerLamps),
-      m_linkLamps(new LinkLamps), m_trayIcon(new QSystemTrayIcon(this))
+    : m_engine(engine), m_settingsFault(MakeNamed<QLabel>("settings_fault")), m_messagesPage(new MessagesPage(engine)),
+      m_serverLamps(new ServerLamps), m_linkLamps(new LinkLamps), m_trayIcon(new QSystemTrayIcon(this))
 {
     setObjectName("CMainWindow_ipreceiver");
     setWindowFlags(Qt::Window | Qt::WindowTitleHint | Qt::WindowMinMaxButtonsHint | Qt::WindowCloseButtonHint);
@@ -82,11 +82,17 @@ void CMainWindow_ipreceiver::MakeCentralWidget()
     setCentralWidget(new QWidget);
     auto* layout = new QGridLayout(centralWidget());
     layout->setContentsMargins(kCentralMargins);
-    layout->addWidget(tabs, 0, 0);
-    layout->addWidget(m_serverLamps, 0, 1);
-    layout->addWidget(m_linkLamps, 1, 0, 1, 2);
+    layout->addWidget(m_settingsFault, 0, 0, 1, 2);
+    layout->addWidget(tabs, 1, 0);
+    layout->addWidget(m_serverLamps, 1, 1);
+    layout->addWidget(m_linkLamps, 2, 0, 1, 2);
     layout->setColumnStretch(0, 1);
-    layout->setRowStretch(0, 1);
+    layout->setRowStretch(1, 1);
+    m_settingsFault->setTextFormat(Qt::PlainText);
+    m_settingsFault->setWordWrap(true);
+    m_settingsFault->setMargin(6);
+    m_settingsFault->setStyleSheet("background-color: #F88; color: black; font-weight: bold;");
+    m_settingsFault->hide();
     m_serverLamps->hide();
     m_linkLamps->hide();
 }
@@ -196,10 +202,8 @@ void CMainWindow_ipreceiver::exitFromApp()
 
 void CMainWindow_ipreceiver::showSettingsDialog()
 {
-    const s_settings backup = m_engine.Settings();
     if (CSettingsDialog(this, m_engine.Settings()).exec() != QDialog::Accepted)
-        m_engine.Settings() = backup;
-
+        return;
     if (const Status saved = m_engine.SaveSettings(); !saved) {
         QMessageBox::critical(
             this, "Настройки сервера",
@@ -209,6 +213,13 @@ void CMainWindow_ipreceiver::showSettingsDialog()
 
 void CMainWindow_ipreceiver::UpdateStatusLamps()
 {
+    const QString& fault = m_engine.SettingsFault();
+    m_settingsFault->setText(QString("Не удалось прочитать настройки из файла %1: %2.\n"
+                                     "Сообщения не принимаются, связи с сервером Zorvan3+ нет. "
+                                     "Исправьте файл или сохраните настройки заново.")
+                                 .arg(ConfigJsonPath(), fault));
+    m_settingsFault->setVisible(!fault.isEmpty());
+
     const s_receiver_status status = m_engine.StatusSnapshot();
     m_serverLamps->Show(status);
     m_linkLamps->Show(status, m_engine.Settings());

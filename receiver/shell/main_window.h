@@ -7,6 +7,7 @@
 
 class LinkLamps;
 class MessagesPage;
+class QLabel;
 class ReceiverEngine;
 class ServerLamps;
 
@@ -44,6 +45,7 @@ private:
     void UpdateStatusLamps();
 
     ReceiverEngine& m_engine;
+    QLabel* const m_settingsFault;
     MessagesPage* const m_messagesPage;
     ServerLamps* const m_serverLamps;
     LinkLamps* const m_linkLamps;

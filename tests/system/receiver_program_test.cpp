@@ -61,11 +61,13 @@ TEST_F(ReceiverProgram, ASecondCopyLeavesTheFirstAloneAndAKilledOneLeavesNoLock)
     EXPECT_EQ(next.AwaitExit(), 0);
 }
 
-TEST_F(ReceiverProgram, ExitsWithTwoWhenItCannotMakeItsLock)
+TEST_F(ReceiverProgram, SaysWhyItCannotUseItsFolderAndExitsWithTwo)
 {
     const QString file = platform::InstallationPath("not a folder");
     ASSERT_TRUE(platform::ReplaceFile(file, "x"));
-    EXPECT_EQ(RunningProgram("zorlink", file).AwaitExit(), 2);
+    RunningProgram receiver("zorlink", file);
+    EXPECT_TRUE(WaitFor([&] { return receiver.Output().contains(file); }));
+    EXPECT_EQ(receiver.Stop(), 2);
 }
 
 TEST_F(ReceiverProgram, DeliversAllThatItAcknowledgedWhenItIsTerminatedInABurst)

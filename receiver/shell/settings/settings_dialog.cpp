@@ -1,6 +1,5 @@
 #include "receiver/shell/settings/settings_dialog.h"
 
-#include "receiver/settings/settings.h"
 #include "receiver/shell/controls.h"
 #include "receiver/shell/settings/cid_line_box.h"
 #include "receiver/shell/settings/common_page.h"
@@ -29,12 +28,12 @@ QWidget* MakeRelayTab(const QString& objectName, RelayLinkBox* link)
 } // namespace
 
 CSettingsDialog::CSettingsDialog(QWidget* parent, s_settings& settings)
-    : QDialog(parent), m_settings(settings), m_common(new CommonPage),
+    : QDialog(parent), m_live(settings), m_settings(settings), m_common(new CommonPage),
       m_addRule(MakeToolButton("buttonAddRule", "Добавить правило")),
       m_rules(MakeNamed<QListWidget>("m_security_rules")),
       m_cidLink(new RelayLinkBox("m_cid_communication_", {9600, 19200, 38400, 57600, 115200})),
       m_cidSendInterval(MakeNamed<QSpinBox>("m_cid_communication_com_send_int_ms")),
-      m_cidLine(new CidLineBox(settings.cidAssembly)),
+      m_cidLine(new CidLineBox(m_settings.cidAssembly)),
       m_kyr2000Link(new RelayLinkBox("m_kyr2000_communication_", {9600, 19200, 38400, 57600}))
 {
     setObjectName("CSettingsDialog");
@@ -122,6 +121,7 @@ void CSettingsDialog::SetFocusOrder()
 void CSettingsDialog::accept()
 {
     StoreToSettings();
+    m_live = m_settings;
     QDialog::accept();
 }
 

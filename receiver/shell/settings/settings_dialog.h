@@ -1,5 +1,7 @@
 #pragma once
 
+#include "receiver/settings/settings.h"
+
 #include <QDialog>
 
 #include <functional>
@@ -10,10 +12,8 @@ class QListWidget;
 class QSpinBox;
 class QToolButton;
 class RelayLinkBox;
-struct s_settings;
 
-/// Edits the live settings. Rule actions and line templates take effect at once, so a caller that wants "Отмена" to
-/// undo them keeps a copy.
+/// Edits a copy of the settings, which "Сохранить" puts in their place.
 class CSettingsDialog : public QDialog {
 public:
     CSettingsDialog(QWidget* parent, s_settings& settings);
@@ -31,7 +31,8 @@ private:
     void RunRuleAction(const std::function<void()>& action);
     void MakeSelectedRuleDefault();
 
-    s_settings& m_settings;
+    s_settings& m_live;
+    s_settings m_settings;
     CommonPage* const m_common;
     QToolButton* const m_addRule;
     QListWidget* const m_rules;

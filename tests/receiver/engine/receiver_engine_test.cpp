@@ -1,4 +1,5 @@
 #include "common/link_envelope.h"
+#include "platform/storage/files.h"
 #include "receiver/devices/packets/device_command.h"
 #include "receiver/engine/receiver_engine.h"
 #include "tests/support/free_port.h"
@@ -95,6 +96,32 @@ TEST_F(Engine, WithoutAConfigurationOpensNoDevicePortAndWritesNoFile)
 
     ASSERT_TRUE(engine.SaveSettings());
     EXPECT_EQ(ReceiverEngine().Settings().common.fendix4tech_port, toolPort);
+}
+
+TEST_F(Engine, OpensNothingAndCallsNobodyUntilItsConfigurationCanBeRead)
+{
+    FakeStation station;
+    const quint16 toolPort = FreePort();
+    s_settings settings;
+    settings.station = {"127.0.0.1", station.Port()};
+    settings.common.fendix4tech_port = toolPort;
+    ASSERT_TRUE(settings.SaveToFile(ConfigJsonPath()));
+    const QByteArray good = *platform::ReadFile(ConfigJsonPath());
+    ASSERT_TRUE(platform::ReplaceFile(ConfigJsonPath(), good + ","));
+
+    ReceiverEngine engine;
+    engine.Start();
+    m_clock.Advance(3s);
+    RunEventsFor(100ms);
+    EXPECT_NE(engine.SettingsFault(), "");
+    ASSERT_TRUE(QFile::remove(ConfigJsonPath()));
+    m_clock.Advance(1s);
+    RunEventsFor(100ms);
+    EXPECT_FALSE(station.IsConnected() || DeviceLine(Kind::Tcp, toolPort).IsOpen());
+
+    ASSERT_TRUE(platform::ReplaceFile(ConfigJsonPath(), good));
+    EXPECT_TRUE(WaitFor([&] { return station.IsConnected() && DeviceLine(Kind::Tcp, toolPort).IsOpen(); }));
+    EXPECT_EQ(engine.SettingsFault(), "");
 }
 
 /// No run of the hand-over uses up its time, however slow the machine.

@@ -1,3 +1,4 @@
+#include "platform/storage/files.h"
 #include "receiver/engine/receiver_engine.h"
 #include "receiver/shell/main_window.h"
 #include "tests/support/free_port.h"
@@ -103,16 +104,47 @@ protected:
     ModalScript m_script;
 };
 
-TEST_F(MainWindow, ATypedLetterDoesNotSearchTheMessages)
+TEST_F(MainWindow, TypingFindsTheNextRowThatBeginsWithTheText)
 {
-    AddMessage({{.n = 7}});
-    AddMessage({{.n = 5}});
+    for (const quint32 object : {71, 5, 72, 75, 7})
+        AddMessage({{.n = object}});
     emit m_engine.MessagesChanged();
-    ASSERT_EQ(ShownObjects(), "5 7");
-    m_messages.setCurrentIndex(m_messages.model()->index(0, kObject));
-    QKeyEvent seven(QEvent::KeyPress, Qt::Key_7, Qt::NoModifier, "7");
-    QApplication::sendEvent(&m_messages, &seven);
-    EXPECT_EQ(m_messages.currentIndex().row(), 0);
+    ASSERT_EQ(ShownObjects(), "7 75 72 5 71");
+    m_messages.setCurrentIndex(m_messages.model()->index(1, kObject));
+    const auto type = [&](const QString& text) {
+        for (const QChar digit : text) {
+            QKeyEvent key(QEvent::KeyPress, Qt::Key_0 + digit.digitValue(), Qt::NoModifier, digit);
+            QApplication::sendEvent(&m_messages, &key);
+        }
+        m_clock.Advance(1s);
+    };
+    for (const auto& [text, row] : {std::pair("7", 2), std::pair("71", 4), std::pair("7", 0), std::pair("9", 0)}) {
+        type(text);
+        RunEventsFor(20ms);
+        EXPECT_EQ(m_messages.currentIndex().row(), row) << text;
+    }
+}
+
+TEST_F(MainWindow, SaysThatTheSettingsCannotBeReadUntilTheyAreSavedAnew)
+{
+    ASSERT_TRUE(platform::ReplaceFile(ConfigJsonPath(), "{,}"));
+    ReceiverEngine engine;
+    WindowOnADesktop window(engine);
+    ShowWindow(window);
+    engine.Start();
+    ASSERT_TRUE(WaitFor([&] { return Find(window, "settings_fault").isVisible(); }));
+    EXPECT_TRUE(TextOf(window, "settings_fault").contains(ConfigJsonPath()));
+    SaveScreenshot(window, "receiver-damaged-settings");
+
+    for (const char* button : {"cancelBtn", "saveBtn"}) {
+        EXPECT_FALSE(QFile::exists(ConfigJsonPath() + ".bad"));
+        m_script.Dialog([&](QWidget& dialog) {
+            EXPECT_EQ(TextOf(dialog, "fendix4tech_port"), "0");
+            Click(dialog, button);
+        });
+        Click(window, "mainMenuSettings");
+    }
+    EXPECT_TRUE(WaitFor([&] { return !Find(window, "settings_fault").isVisible(); }));
 }
 
 TEST_F(MainWindow, APortAndARuleFromTheDialogTakeEffectAndAreKept)
@@ -145,13 +177,13 @@ TEST_F(MainWindow, CancelUndoesARuleActionAndAFailedSaveIsReported)
         Type(dialog, "Zorvan_host", "elsewhere");
         m_script.Dialog([](QWidget& editor) { Click(editor, "bn_save"); });
         Click(dialog, "buttonAddRule");
-        EXPECT_EQ(m_settings.station.host, "elsewhere");
+        EXPECT_EQ(m_settings.ToVariantMap(), before);
         Click(dialog, "cancelBtn");
     });
     EXPECT_EQ(m_settings.ToVariantMap(), before);
-    EXPECT_EQ(ReceiverEngine().Settings().ToVariantMap(), before);
+    EXPECT_FALSE(QFile::exists(ConfigJsonPath()));
 
-    ASSERT_TRUE(QFile::remove(ConfigJsonPath()) && QDir().mkdir(ConfigJsonPath()));
+    ASSERT_TRUE(QDir().mkdir(ConfigJsonPath()));
     InSettings([&](QWidget& dialog) {
         m_script.Message(ConfigJsonPath());
         Click(dialog, "saveBtn");

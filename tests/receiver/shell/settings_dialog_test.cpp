@@ -135,10 +135,11 @@ TEST(SettingsDialog, GreysOutWhatTheContactIdRelayDoesNotUseAndOffersItsMenus)
     }
     Click(dialog, "m_cid_options_resend_reg_modem");
     Click(dialog, "m_cid_communication_stdtempl_choose");
-    EXPECT_EQ(settings.cidAssembly, preset.assembly);
     EXPECT_EQ(TextOf(dialog, "m_cid_assemb_const18__preview"), "18");
     dialog.accept();
-    EXPECT_TRUE(settings.cidAssembly.m_cid_options_resend_reg_modem);
+    s_CID_converter_new_stream expected = preset.assembly;
+    expected.m_cid_options_resend_reg_modem = true;
+    EXPECT_EQ(settings.cidAssembly, expected);
 }
 
 TEST(SettingsDialog, ThePortsFollowTheRulesAndKeepWhatWasTyped)
