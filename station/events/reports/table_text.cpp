@@ -41,7 +41,8 @@ QString HtmlPageStart(const QString& title, const QStringList& headings)
 
 QString HtmlCaption(const QStringList& lines)
 {
-    return "<caption style=\"text-align: left\">" + XmlEscapeText(lines.join('\n')).replace("\n", "<br>") + "</caption>";
+    return "<caption style=\"text-align: left\">" + XmlEscapeText(lines.join('\n')).replace("\n", "<br>") +
+           "</caption>";
 }
 
 QString HtmlRow(const TableRow& cells)

@@ -129,7 +129,8 @@ void Report(const ReferenceData& data, const ImportFlags& flags, OperatorInterfa
         ReportSection(objects, flags, kNoTypeHeading, unknownType) +
         ReportSection(objects, flags, kRemarksHeading, verdictFor(ImportFlag::NotInFile, "оставлен без изменения"));
     const QString text = sections.isEmpty() ? QString() : "ОТЧЁТ произведённого импорта объектов\r\n" + sections;
-    const Status written = platform::ReplaceFile(ImportReportPath(), text.isEmpty() ? QByteArray() : kUtf8Mark + text.toUtf8());
+    const Status written =
+        platform::ReplaceFile(ImportReportPath(), text.isEmpty() ? QByteArray() : kUtf8Mark + text.toUtf8());
     if (text.isEmpty())
         return;
     if (!written)
