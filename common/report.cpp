@@ -88,5 +88,7 @@ Kinship KinshipOf(const ReportOrigin& report, const ReportOrigin& earlier, const
     }
     if (report.device != earlier.device || report.channel != earlier.channel)
         return Kinship::Unclear;
-    return report.packet && report.packet == earlier.packet ? Kinship::Copy : Kinship::New;
+    // Some devices do not count their packets.
+    const bool isNumbered = report.packet && since.packet != earlier.packet;
+    return isNumbered && report.packet == earlier.packet ? Kinship::Copy : Kinship::New;
 }

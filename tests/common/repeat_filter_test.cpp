@@ -52,6 +52,7 @@ TEST_F(RepeatFilterTest, WhatHasBeenTakenBackIsNewButItsCopiesAreNot)
         {"K0 C0 K0", "K0 C0 K0"},
         {"Ka1 Ca2 Ka3", "Ka1 Ca2 Ka3"},
         {"Ka1 Ca2 Ka1", "Ka1 Ca2"},
+        {"Ka1 Ca1 Ka1", "Ka1 Ca1 Ka1"},
         {"Ka1 Ca2 Kb7 Cb8", "Ka1 Ca2"},
         {"Ka1 Ca2 Kb9", "Ka1 Ca2 Kb9"},
         {"Ka1 Ca2 Ka3 Kb7 Cb8 Kb9", "Ka1 Ca2 Ka3"},

@@ -43,6 +43,22 @@ TEST_F(StationProgram, MakesItsDatabaseJournalsItsStartAndStopAndRunsAlone)
     EXPECT_EQ(RunningProgram("Zorvan3+", platform::InstallationFolder(), {"/stopFireBird"}).AwaitExit(), 0);
 }
 
+TEST_F(StationProgram, AnAlarmThatComesAgainAfterItsRestorationIsJournaledAgain)
+{
+    RegisterShop();
+    StartReceiver();
+    StartStation();
+    const FakeDevice device{.adminpass = kDefaultAdminPassword};
+    DeviceLine line(DeviceLine::Kind::Udp, m_devicePort);
+    for (const quint8 code : {kMessZoneAlarm, kMessZoneRestored, kMessZoneAlarm, kMessZoneAlarm})
+        ASSERT_TRUE(line.Report(device, PacketFormat::Encrypted, {ZoneEvent(kShop.NOMER, code, 5)}));
+    ASSERT_TRUE(AwaitWaitingAlarms(2));
+    EXPECT_EQ(m_receiver->Stop(), 0);
+    EXPECT_EQ(m_station->Stop(), 0);
+    EXPECT_THAT(Column("select MESS_TYPE from MESS_LOG where NOMER=12 order by MESSAGE_ID"),
+                ElementsAre(kMessZoneAlarm, kMessZoneRestored, kMessZoneAlarm));
+}
+
 TEST_F(StationProgram, AnAlarmTravelsFromItsPacketToTheJournalAndOutlivesAKill)
 {
     RegisterShop();
