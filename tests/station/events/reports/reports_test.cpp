@@ -64,7 +64,7 @@ protected:
         return Write(kind).section("\"ID\"", 1).remove('"').simplified();
     }
 
-    QString TotalHours() { return Write(ReportKind::ArmedTime).section("ОБЩЕЕ", 1).section('"', 5, 5); }
+    QString TotalHours() { return Write(ReportKind::ArmedTime).section("ОБЩЕЕ", 1).section('"', 6, 6); }
 
     void AddSms(qint64 id, s_ObjAddr address, TimeKey utc, int status, const QUuid& way)
     {
@@ -254,6 +254,7 @@ TEST_F(Reports, AddUpTheArmedTimeFromTheStateBeforeThePeriod)
         {March(1, 20), true}, {March(2, 9), false},     {March(2, 12), false}, {March(2, 20), true},
         {March(3, 3), true},  {March(3, 8, 30), false}, {March(3, 22), true},  {March(4, 7), false},
     };
+    Add({.time = March(1, 0), .address = kGarage});
     for (const auto& [time, armed] : history) {
         Add({.time = time, .address = kShop, .wasArmed = armed});
         Add({.time = time, .address = kGarage, .wasArmed = !armed});
@@ -265,9 +266,9 @@ TEST_F(Reports, AddUpTheArmedTimeFromTheStateBeforeThePeriod)
               "\"Описание:\"\t\r\n\"Магазин <script> \"\"Ёж\"\"\"\t\r\n\r\n"
               "\"за промежуток времени от 02.03.2021 0:00:00 по 04.03.2021 0:00:00\"\t\r\n\r\n"
               "\"начало\"\t\"конец\"\t\"время охраны\"\t\"часов\"\t\r\n"
-              "\"под охраной от начала периода\"\t\"снят ID=3, 02.03.2021 9:00:00\"\t\"9ч 00м 00с\"\t\"9.00\"\t\r\n"
-              "\"охрн ID=7, 02.03.2021 20:00:00\"\t\"снят ID=11, 03.03.2021 8:30:00\"\t\"12ч 30м 00с\"\t\"12.50\"\t\r\n"
-              "\"охрн ID=13, 03.03.2021 22:00:00\"\t\"под охраной до конца периода\"\t\"2ч 00м 00с\"\t\"2.00\"\t\r\n"
+              "\"под охраной от начала периода\"\t\"снят ID=4, 02.03.2021 9:00:00\"\t\"9ч 00м 00с\"\t\"9.00\"\t\r\n"
+              "\"охрн ID=8, 02.03.2021 20:00:00\"\t\"снят ID=12, 03.03.2021 8:30:00\"\t\"12ч 30м 00с\"\t\"12.50\"\t\r\n"
+              "\"охрн ID=14, 03.03.2021 22:00:00\"\t\"под охраной до конца периода\"\t\"2ч 00м 00с\"\t\"2.00\"\t\r\n"
               "\"ОБЩЕЕ время охраны\"\t\"\"\t\"23ч 30м 00с\"\t\"23.50\"\t\r\n");
 
     const auto totalHours = [&](const s_RepPeriod& period) {
@@ -342,6 +343,7 @@ TEST_F(Reports, TellTheStateBeforeAnObjectsFirstRowFromItsMessage)
         row.time = March(2, 20);
         row.address = kShop;
         rows.Clear();
+        Add({.time = March(2, 0), .address = kGarage});
         Add(row);
         EXPECT_EQ(TotalHours(), test.hours) << &test - cases;
     }
