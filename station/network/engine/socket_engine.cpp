@@ -225,6 +225,13 @@ qint64 C_SOCKET_native_link::SendRoom(s_native_conn_key key) const
     return connection && !connection->closing ? m_options.sendCap - connection->socket->bytesToWrite() : 0;
 }
 
+bool C_SOCKET_native_link::IsConfirmed(s_native_conn_key key) const
+{
+    const Connection* connection = Find(key);
+    return connection && !connection->closing && connection->socket->bytesToWrite() == 0 &&
+           platform::WaitUntilConfirmed(connection->socket->socketDescriptor(), 0ms) == 0;
+}
+
 void C_SOCKET_native_link::CountSent(s_native_conn_key key, qint64 count)
 {
     ConnectionState& state = Find(key)->state;

@@ -68,6 +68,8 @@ public:
     bool SendToClient(s_native_conn_key key, const QByteArray& bytes);
     /// How many more bytes may be queued now.
     qint64 SendRoom(s_native_conn_key key) const;
+    /// Whether the peer's system has confirmed all that was sent. Over a pulled cable it never does.
+    bool IsConfirmed(s_native_conn_key key) const;
     /// Blocks until the queued bytes are written or the time is up. For the last moments of a link's thread.
     void Flush(std::chrono::milliseconds timeLimit);
     /// Delivers at once all that has arrived, so that closing the connections afterwards loses none of it.

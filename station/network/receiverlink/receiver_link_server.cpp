@@ -78,6 +78,7 @@ void CThread_25server::Apply(const Settings& settings)
 /// The receiver forgets an alarm once it has written it, so everything that it has written is taken first.
 void CThread_25server::DismissReceiver()
 {
+    NoteConfirmedCommands();
     if (!Engine().TakeLeave(kLeaveSilence, kLeaveTimeLimit))
         qWarning("receiver link: the peer did not close its side in time; alarms under way may be lost");
 }
@@ -129,9 +130,19 @@ void CThread_25server::TakeStatus(const QByteArray& json)
         m_presence.HandleStatus(json);
 }
 
+/// The givers of the others are told when the connection ends.
+void CThread_25server::NoteConfirmedCommands()
+{
+    if (m_peer.unconfirmed.empty() || !Engine().IsConfirmed(m_peer.connection))
+        return;
+    for (const WaitingCommand& command : std::exchange(m_peer.unconfirmed, {}))
+        command.NoteSent();
+}
+
 void CThread_25server::OnChecked()
 {
     m_presence.Supervise();
+    NoteConfirmedCommands();
     // An arming or a disarming that is carried out hours later does harm. Whoever gave the command is told.
     if (m_silence.IsExpired())
         m_queues.deviceCommands.Clear();
@@ -163,6 +174,6 @@ void CThread_25server::SendDeviceCommands()
         if (!command)
             return;
         if (Engine().SendToClient(m_peer.connection, command->bytes))
-            command->NoteSent();
+            m_peer.unconfirmed.push_back({.bytes = {}, .receipt = command->receipt});
     }
 }

@@ -56,6 +56,7 @@ private:
         LinkFrameReader reader{kMaxFrameToStation};
         bool knowsKey = false; ///< Device commands carry passwords, so they wait for this.
         s_TickTimer headersDue{};
+        std::vector<WaitingCommand> unconfirmed; ///< Written, but perhaps to a pulled cable.
     };
 
     template <typename T>
@@ -76,6 +77,7 @@ private:
     void OnReceived(const QByteArray& bytes);
     void TakeFrame(const s_link_frame& frame);
     void TakeStatus(const QByteArray& json);
+    void NoteConfirmedCommands();
     void OnChecked();
     void SendHeadersTable();
     void SendDeviceCommands();

@@ -9,6 +9,7 @@
 #include "tests/support/devices/fake_panel.h"
 #include "tests/support/free_port.h"
 #include "tests/support/pseudo_terminal.h"
+#include "tests/support/receiver/cut_off.h"
 #include "tests/support/test_clock.h"
 #include "tests/support/wait_for.h"
 
@@ -17,8 +18,6 @@
 #include <QTcpSocket>
 
 #include <gmock/gmock.h>
-#include <netinet/in.h>
-
 using testing::ElementsAre;
 using testing::ElementsAreArray;
 
@@ -192,8 +191,7 @@ TEST_F(PanelPort, APanelThatHasLostItsPowerMakesRoomForItself)
     QTcpSocket vanished;
     vanished.connectToHost(QHostAddress::LocalHost, number);
     ASSERT_TRUE(vanished.waitForConnected() && WaitFor([&] { return shared.reachesPanel.load(); }));
-    const int leastTtl = 255; // No packet arrives with so long a life left.
-    ASSERT_EQ(::setsockopt(int(vanished.socketDescriptor()), IPPROTO_IP, IP_MINTTL, &leastTtl, sizeof leastTtl), 0);
+    SetCutOff(vanished, true);
     shared.SendPacket("a command");
     ASSERT_TRUE(WaitFor([&] { return !shared.reachesPanel; }));
 

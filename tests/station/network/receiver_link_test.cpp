@@ -4,6 +4,7 @@
 #include "station/network/receiverlink/receiver_link_server.h"
 #include "tests/station/network/link_peer.h"
 #include "tests/support/free_port.h"
+#include "tests/support/receiver/cut_off.h"
 #include "tests/support/test_clock.h"
 
 #include <QElapsedTimer>
@@ -192,6 +193,7 @@ TEST_F(ReceiverLink, ACommandWaitsForTheReceiverOnlyForAMoment)
     Join(receiver, port);
     Say({});
     receiver.close();
+    ASSERT_TRUE(WaitFor([&] { return link.Snapshot().empty(); }));
     give("in time");
     clock.Advance(5s);
     Join(receiver, port);
@@ -208,6 +210,19 @@ TEST_F(ReceiverLink, ACommandWaitsForTheReceiverOnlyForAMoment)
     give("now");
     ASSERT_TRUE(receiver.WaitForCount(LinkPayload::DeviceCommand, 2));
     EXPECT_EQ(receiver.Got(LinkPayload::DeviceCommand), (std::vector<QByteArray>{"in time", "now"}));
+}
+
+TEST_F(ReceiverLink, TheGiverOfACommandThatIsLostWithItsConnectionIsTold)
+{
+    std::atomic<bool> told = false;
+    Join(receiver, port);
+    Say({});
+    SetCutOff(receiver, true);
+    queues.deviceCommands.Push({Command("lost"), std::make_shared<CommandReceipt>([&] { told = true; })});
+    clock.Advance(5s);
+    EXPECT_TRUE(queues.deviceCommands.IsEmpty() && !told);
+    clock.Advance(26s);
+    EXPECT_TRUE(WaitFor([&] { return told.load(); }));
 }
 
 TEST_F(ReceiverLink, SendsTheHeadersTableEveryTenSeconds)
