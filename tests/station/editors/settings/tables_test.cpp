@@ -288,14 +288,18 @@ TEST_F(SettingsSheet, AFailedWriteIsShownAndLeavesMemoryAndRowsAsTheyWere)
     Click(Page("keyFobs"), "delete");
     EXPECT_EQ(station.db.QueryInt("select count(*) from BRELOK11_14_DATA where DELETED_MARK=0"), 1);
 
-    Type(Page("mailAndSms"), "technicianAddress", "+70001112233");
+    const auto nameWay = [](QWidget& editor) {
+        Type(editor, "name", "Первый");
+        Click(editor, "sms");
+        Click(editor, "ok");
+    };
+    script.Dialog(nameWay).Message("Не удалось сохранить").Message("Не удалось сохранить");
+    Click(Page("mailAndSms"), "addWay");
+
     Type(Page("services"), "fireHost", "city");
     Type(Page("services"), "receiverPort", "1");
-    for (const char* page : {"mailAndSms", "services"}) {
-        script.Message("Не удалось сохранить");
-        Click(Page(page), "save");
-        EXPECT_TRUE(IsEnabled(Page(page), "save"));
-    }
+    Click(Page("services"), "save");
+    EXPECT_TRUE(IsEnabled(Page("services"), "save"));
     EXPECT_TRUE(tables() == before);
 }
 
