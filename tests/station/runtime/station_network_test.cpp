@@ -225,7 +225,7 @@ TEST_F(StationNetworkTest, AClientKeepsTheRedLampsOfItsOwnGroupsAndTheServerTake
     client.runtime.StopWork();
     clock.Advance(61s);
     EXPECT_TRUE(WaitFor([&] { return ShowsAlarm(server) && isRed(server); }));
-    EXPECT_TRUE(server.ui.WasTold("Их группы объектов показывает сервер: 1"));
+    EXPECT_TRUE(server.ui.WasTold("Сервер показывает группы объектов: 1. Их рабочие станции не на связи."));
 }
 
 TEST_F(StationNetworkTest, AClientsCommandsAreCarriedOutByTheServer)

@@ -245,7 +245,7 @@ void StationNetwork::StandInForClients()
     }
     if (!takenOver.isEmpty())
         m_station.ui.Notify(
-            {"Рабочие станции не на связи. Их группы объектов показывает сервер: " + takenOver.join(", ")});
+            {"Сервер показывает группы объектов: " + takenOver.join(", ") + ". Их рабочие станции не на связи."});
 }
 
 void StationNetwork::FollowServer()
