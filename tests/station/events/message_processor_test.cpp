@@ -238,16 +238,20 @@ TEST_F(ProcessorTest, ThePanelsOwnMessagesOfAFlappingZoneAreToldApartToo)
     EXPECT_THAT(StoredCodes(), ElementsAre(kMessZoneAlarm, kMessZoneRestored, kMessZoneAlarm));
 }
 
-TEST_F(ProcessorTest, AFlappingZonesLastStateIsJournaledAtExit)
+TEST_F(ProcessorTest, AFlappingZonesLastStateFollowsARenumberingAndIsJournaledAtExit)
 {
+    constexpr s_ObjAddr kMoved{13, 1};
+    AddObject(kMoved);
     for (const quint16 code : {kMessZoneAlarm, kMessZoneRestored, kMessZoneAlarm, kMessZoneRestored, kMessZoneAlarm}) {
         Receive(kShop, code, 3);
         Pass(1s);
     }
     EXPECT_EQ(CommittedRows(), 4);
+    emit data.m_Objects.ObjectMoved(kShop, kMoved);
     state.m_msgKindHold.SetAllOn();
     processor.LogProgramStopEvents();
-    EXPECT_EQ(StoredCodes()[4], kMessZoneAlarm);
+    EXPECT_EQ(StoredRows()[4].code, kMessZoneAlarm);
+    EXPECT_EQ(StoredRows()[4].address, kMoved);
 }
 
 TEST_F(ProcessorTest, ClientsHearOfALostLinkWhenItIsJournaled)
