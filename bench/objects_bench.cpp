@@ -1,4 +1,5 @@
-// Times the load, the reload and the supervision tick of a station with 16,000 objects of three persons each.
+// Times the load, the reload, the supervision tick and the saving of the lamps of a station with 16,000 objects of
+// three persons each.
 
 #include "bench/full_station.h"
 #include "station/database/station_state.h"
@@ -47,5 +48,7 @@ int main(int argc, char** argv)
         CZorvanNView_ticktimers(data.m_Objects, state.m_settings, sink);
         return true;
     });
+    data.m_Objects.ForEach([](s_ObjAddr, CObjectCondition& object, s_ObjTimers&) { object.m_bIsArmed = true; });
+    Measure("save the lamps after an arming", [&] { return bool(m_a_SnapShot_ToFile(data.m_Objects)); });
     std::printf("%d objects in memory\n", data.m_Objects.m_a_ConditionsNP_size());
 }

@@ -8,6 +8,8 @@
 #include "station/objects/reference_data.h"
 #include "station/objects/reload/reload.h"
 
+#include <QElapsedTimer>
+
 namespace {
 
 constexpr int kReportAfterSeconds = 5;
@@ -40,7 +42,7 @@ DataRefresh::DataRefresh(const StationContext& station, FireMonitoring& fireMoni
     station.hub.Every(1min, saveSnapshot);
     // After a power cut the object would come up disarmed, and let a burglar in unseen.
     station.hub.Every(1s, [this, saveSnapshot] {
-        if (m_station.data.m_Objects.m_ArmingIsUnsaved)
+        if (m_station.data.m_Objects.m_ArmingIsUnsaved && m_snapshotPause.IsExpired())
             saveSnapshot();
     });
 }
@@ -126,6 +128,8 @@ void DataRefresh::SaveSnapshot()
 {
     if (!m_station.state.m_bDataLoaded)
         return;
+    QElapsedTimer duration;
+    duration.start();
     m_station.data.m_Objects.m_ArmingIsUnsaved = false;
     const Status saved = m_a_SnapShot_ToFile(m_station.data.m_Objects);
     if (!saved && !m_snapshotFailed) {
@@ -133,4 +137,7 @@ void DataRefresh::SaveSnapshot()
             {.text = "Не удалось сохранить состояние ламп.\r\n\r\n" + saved.Reason(), .severity = Severity::Error});
     }
     m_snapshotFailed = !saved;
+    // No alarm is taken in meanwhile, which with many objects is a third of a second.
+    constexpr int kPausePerWork = 20;
+    m_snapshotPause.Start(kPausePerWork * std::chrono::milliseconds(duration.elapsed()));
 }

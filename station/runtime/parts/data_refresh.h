@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/threads/tick_timer.h"
 #include "station/runtime/hub.h"
 
 #include <QObject>
@@ -41,4 +42,5 @@ private:
     int m_secondsWithoutData = 0;
     bool m_snapshotHasOldAddresses = false;
     bool m_snapshotFailed = false;
+    s_TickTimer m_snapshotPause;
 };
