@@ -75,9 +75,9 @@ int RefuseWithoutFolder(int argc, char** argv, const Status& created)
 {
     const QString reason =
         created ? QString("Нет доступа к папке %1").arg(platform::InstallationFolder()) : created.Reason();
-    qWarning().noquote() << reason;
     const ReceiverApplication application(argc, argv);
     const platform::QuitSignals quitSignals(&QCoreApplication::quit);
+    qWarning().noquote() << reason;
     QMessageBox::critical(nullptr, "IP-приёмник не запущен", reason);
     return Refuse(kExitNoLock);
 }
