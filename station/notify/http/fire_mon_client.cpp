@@ -40,6 +40,12 @@ bool IsWorthRepeating(int httpStatus)
     return !isTaken && httpStatus != kBadRequest && httpStatus != kConflict && httpStatus != kUnprocessable;
 }
 
+/// A refusal of several records does not say which of them is at fault.
+bool IsFinal(int httpStatus, std::size_t records)
+{
+    return !IsWorthRepeating(httpStatus) && (httpStatus < kFirstRedirection || records == 1);
+}
+
 /// For records that got a final answer.
 template <typename Item>
 void Settle(FireMonStream<Item>& stream, std::vector<Item> records, const QString& path, int status)
@@ -180,12 +186,12 @@ void CThread_FIREMONITORING_client::PostBatch(FireMonStream<Item>& stream, const
     if (!stream.failing)
         stream.nextPing.Start(kFailingPingPeriod);
     const int status = Post(path, FireMonRequestBody(batch, m_settings), stop);
-    const bool failed = IsWorthRepeating(status);
-    if (failed && !IsBatchAtFault(stream, stop)) {
+    if (IsWorthRepeating(status) && !IsBatchAtFault(stream, stop)) {
         Report(status, stop);
         return;
     }
 
+    const bool failed = !IsFinal(status, batch.size());
     const TimeKey latest = std::ranges::max_element(batch, {}, &Item::time)->time;
     const bool touchesRefused = failed || !stream.refused.IsEmpty();
     stream.refused.ForgetReplacedBy(batch);
@@ -231,7 +237,7 @@ void CThread_FIREMONITORING_client::RetryRefused(FireMonStream<Item>& stream, co
     for (int retry = 0; retry < kMostRetriesPerCycle && !stream.refused.IsEmpty() && !budget.IsExpired(); ++retry) {
         std::vector<Item> part = stream.refused.TakeNext();
         const int status = Post(path, FireMonRequestBody(part, m_settings), stop);
-        if (IsWorthRepeating(status)) {
+        if (!IsFinal(status, part.size())) {
             stream.refused.AddFailed(std::move(part));
             if (status == kNoReply || !stream.refused.HasUntried())
                 break;

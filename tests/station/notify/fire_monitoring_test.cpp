@@ -236,6 +236,23 @@ TEST_F(FireMonitoringTest, OnlyARefusalOfTheRecordItselfIsFinal)
     }
 }
 
+TEST_F(FireMonitoringTest, ARecordThatIsRefusedForGoodTakesNoOthersWithIt)
+{
+    AddObject(1, kNewYear);
+    AddObject(13, kNewYear);
+    fatalText = R"("object_num":13,)";
+    fatalStatus = 400;
+    for (int id = 1; id <= 20; ++id)
+        AddEvent(id, kNewYear + id, id == 7 ? 13 : 1);
+    fireMon->Start();
+    ASSERT_TRUE(WithinAMinute([&] { return MarkedEvents() == 19 && !IsAnySetAside(); }));
+    EXPECT_TRUE(objects.contains(1));
+
+    const int refusalsSoFar = refusals;
+    RunSeconds(5);
+    EXPECT_EQ(refusals, refusalsSoFar);
+}
+
 TEST_F(FireMonitoringTest, EventsThatTheServiceFailsOnBlockNoOthersAndAreTriedUntilTheyGo)
 {
     AddObject(1, 0);
