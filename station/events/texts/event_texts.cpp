@@ -240,9 +240,12 @@ private:
         return m_a_DevEventText_ByCode(m_row.code, m_row.dataWord, DevEventTextMode::PatternOrSource);
     }
 
+    /// Of an event that the object's table lacks. The operator must not overlook one that has raised the alarm.
+    quint32 UnlistedColor() const { return m_row.QuitReasonIs1or3or4() ? kRed : kGrey; }
+
     QString Code4p2Text()
     {
-        m_color = kGrey;
+        m_color = UnlistedColor();
         if (!m_object || m_object->DEVICE_TYPE != kDeviceType4p2)
             return Fill(FormatText("событие  %s (объект НЕ 4+2 !)", TwoDigitCodeText(LowByte())));
         const auto item = m_object->F_4P2.find(LowByte());
@@ -255,7 +258,7 @@ private:
     {
         const ContactIdText signal = ContactIdEventText(m_data.m_EventCodes, m_object ? m_object->DEVICE_TYPE : 0,
                                                         m_row.contactId, m_row.dataWord);
-        m_color = signal.colorIndex ? ColorOfIndex(m_data, *signal.colorIndex) : kGrey;
+        m_color = signal.colorIndex ? ColorOfIndex(m_data, *signal.colorIndex) : UnlistedColor();
         return signal.text;
     }
 

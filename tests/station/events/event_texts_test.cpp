@@ -61,6 +61,8 @@ TEST_F(EventTextsTest, AnObjectsOwnTablesGiveTextAndColour)
     shop.F_4P2[0x3F] = {.text = "Сейф", .colorIndex = 9};
     EXPECT_EQ(Text({.address = kShop, .code = 92, .dataWord = 0x3F}), (EventText{"Сейф", 0x123456}));
     EXPECT_EQ(Text({.address = kShop, .code = 92, .dataWord = 0x3E}, "%s"), (EventText{"событие  3e", 0xBEBEBE}));
+    EXPECT_EQ(Text({.address = kShop, .code = 92, .quitReason = kQuitAwaited, .dataWord = 0x3E}).color, 0x0000FFu);
+    EXPECT_EQ(Text({.address = kShop, .code = 93, .quitReason = kQuitByOperator, .contactId = 130}).color, 0x0000FFu);
 
     shop.DEVICE_TYPE = 100;
     data.m_EventCodes.Put({.key = {131, true}, .text = "Зона %1", .colorIndex = 9}, 100, true);
