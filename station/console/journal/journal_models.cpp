@@ -109,6 +109,15 @@ CWatcherGridModel::CWatcherGridModel(MessageProcessor& processor, QObject* paren
     connect(&processor.Context().journal, &Journal::CursorWanted, this, &CWatcherGridModel::ShowRow);
 }
 
+void CWatcherGridModel::setupColumns()
+{
+    JournalGridModel::setupColumns();
+    connect(&view()->Stillness(), &StillRows::Released, this, [this] {
+        if (const auto id = std::exchange(m_wantedId, std::nullopt))
+            ShowRow(*id);
+    });
+}
+
 void CWatcherGridModel::itemActivated(const QModelIndex& index, ActivationReason reason)
 {
     if (reason == ActivationReason::LeftDoubleClick)
@@ -154,9 +163,12 @@ void CWatcherGridModel::ShowRow(qint64 id)
     const auto row = m_processor.Context().journal.Rows().FindRowById(id);
     if (!row || !view())
         return;
-    // The new alarm must be on the screen, wherever the cursor was.
-    const int highest = std::max(0, *row - std::max(0, view()->visibleRowCount() - 2));
-    view()->setTopRow(std::clamp(view()->currentIndex().row(), highest, *row));
+    if (view()->Stillness().AreHeld()) {
+        m_wantedId = id;
+        return;
+    }
+    // The new alarm must be on the screen, and with it as much as possible of what followed it.
+    view()->Stillness().ScrollTo(std::max(0, *row - std::max(0, view()->visibleRowCount() - 2)));
     view()->setCurrentCell(*row, kJournalMessage);
 }
 

@@ -51,6 +51,7 @@ class CWatcherGridModel : public JournalGridModel {
 public:
     explicit CWatcherGridModel(MessageProcessor& processor, QObject* parent = nullptr);
 
+    void setupColumns() override;
     void itemActivated(const QModelIndex& index, ActivationReason reason) override;
 
 signals:
@@ -63,9 +64,11 @@ signals:
     void PressedWithoutAcknowledging();
 
 private:
+    /// At once, or when the mouse rests.
     void ShowRow(qint64 id);
 
     MessageProcessor& m_processor;
+    std::optional<qint64> m_wantedId;
 };
 
 /// The open alarms under the main journal. A double click switches the main journal's object filter.

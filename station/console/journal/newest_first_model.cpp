@@ -43,12 +43,11 @@ void NewestFirstModel::AddRowsAtTop(int count)
 {
     if (count == 0)
         return;
-    const int top = view() ? view()->topRow() : 0;
     beginInsertRows({}, 0, count - 1);
     m_rowCount += count;
     endInsertRows();
-    if (top > 0)
-        view()->setTopRow(top + count);
+    if (view())
+        view()->Stillness().OnRowsAddedAtTop(count);
 }
 
 void NewestFirstModel::SetRowCount(int count)
@@ -66,6 +65,8 @@ void NewestFirstModel::SetRowCount(int count)
 
 void NewestFirstModel::ResetRows(int count)
 {
+    if (view())
+        view()->Stillness().OnReset();
     m_topRowBeforeReset = view() ? view()->topRow() : 0;
     beginResetModel();
     m_rowCount = count;
@@ -83,7 +84,8 @@ void NewestFirstModel::FollowObjectFilter(bool on)
     if (!view())
         return;
     if (on) {
-        m_topRowWithoutFilter = m_topRowBeforeReset;
+        if (!m_topRowWithoutFilter)
+            m_topRowWithoutFilter = m_topRowBeforeReset;
         view()->setTopRow(0);
     } else if (const auto top = std::exchange(m_topRowWithoutFilter, std::nullopt)) {
         view()->setTopRow(*top);

@@ -24,13 +24,13 @@ public:
 protected:
     NewestFirstModel(std::span<const ColumnInfo> columns, int rowCount, QObject* parent);
 
-    /// A view that is scrolled stays on the rows it shows.
+    /// A view that is scrolled, or in which the mouse is at work, stays on the rows it shows.
     void AddRowsAtTop(int count);
     /// Adds or removes rows at the bottom.
     void SetRowCount(int count);
     void ResetRows(int count);
     void RepaintRows();
-    /// After the reset: shows the top while the object filter is on, and the old place afterwards.
+    /// After the reset: shows the top of each object that is filtered by, and the old place afterwards.
     void FollowObjectFilter(bool on);
 
 private:

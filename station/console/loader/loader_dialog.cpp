@@ -166,9 +166,10 @@ void CLoaderDialog::SwitchFilterByCell(const QModelIndex& index)
 
 void CLoaderDialog::ShowNewLines()
 {
+    const bool onNewest = m_grid->currentIndex().row() <= 0 && !m_grid->Stillness().AreHeld();
     m_model->ShowNewLines();
-    if (!m_grid->currentIndex().isValid())
-        m_grid->setCurrentRow(m_grid->topRow());
+    if (onNewest)
+        m_grid->setCurrentRow(0);
 }
 
 void CLoaderDialog::GoToNewest()
@@ -183,7 +184,7 @@ void CLoaderDialog::GoToNewest()
 /// The button blinks while the operator is not looking at the newest line.
 void CLoaderDialog::Blink()
 {
-    const bool atNewest = m_model->rowCount() == 0 || (m_grid->topRow() == 0 && m_grid->currentIndex().row() == 0);
+    const bool atNewest = m_grid->topRow() == 0;
     m_blinkRed = !m_blinkRed;
     const QColor blink = m_blinkRed ? QColor(Qt::red) : QColor(kBlinkGreen);
     SetColor(*m_top, QPalette::Button, atNewest ? palette().color(QPalette::Button) : blink);

@@ -1,5 +1,7 @@
 #include "station/console/loader/loader_lines.h"
 
+#include <algorithm>
+
 void CLoaderGridArray::AddItem(const s_LoaderRowTexts& texts)
 {
     m_all.push_back({texts, m_all.empty() ? 0 : m_all.back().id + 1});
@@ -17,15 +19,19 @@ void CLoaderGridArray::SetFilter(const LoaderFilter& filter)
     m_shown.clear();
     for (const LoaderLine& line : m_all)
         ShowIfPasses(line);
+    m_newCount = 0;
 }
 
 const LoaderLine* CLoaderGridArray::ItemAtRow(int row) const
 {
-    return row >= 0 && row < Count() ? m_shown[Count() - 1 - row] : nullptr;
+    const int index = Count() - 1 - m_newCount - row;
+    return row >= 0 && index >= 0 ? m_shown[index] : nullptr;
 }
 
 void CLoaderGridArray::ShowIfPasses(const LoaderLine& line)
 {
-    if ((!m_filter.objectOn || line.address == m_filter.address) && !(m_filter.hideRepeats && line.repeat))
+    if ((!m_filter.objectOn || line.address == m_filter.address) && !(m_filter.hideRepeats && line.repeat)) {
         m_shown.push_back(&line);
+        m_newCount = std::min(m_newCount + 1, Count());
+    }
 }

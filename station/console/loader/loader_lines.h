@@ -3,6 +3,7 @@
 #include "station/events/texts/loader_row.h"
 
 #include <deque>
+#include <utility>
 
 struct LoaderLine : s_LoaderRowTexts {
     qint64 id = 0; ///< Counts the lines from 0.
@@ -30,8 +31,10 @@ public:
     const std::deque<LoaderLine>& All() const { return m_all; }
     /// The lines that are shown.
     int Count() const { return static_cast<int>(m_shown.size()); }
-    /// Row 0 is the newest line that is shown. Null beyond the end.
+    /// Row 0 is the newest line that was shown at the last `TakeNewCount`. Null beyond the end.
     const LoaderLine* ItemAtRow(int row) const;
+    /// How many lines have come on top of that one.
+    int TakeNewCount() { return std::exchange(m_newCount, 0); }
 
 private:
     void ShowIfPasses(const LoaderLine& line);
@@ -39,4 +42,5 @@ private:
     LoaderFilter m_filter;
     std::deque<LoaderLine> m_all;
     std::deque<const LoaderLine*> m_shown;
+    int m_newCount = 0;
 };

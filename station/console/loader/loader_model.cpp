@@ -59,6 +59,7 @@ void CLoaderGridModel::itemActivated(const QModelIndex& index, ActivationReason 
 
 void CLoaderGridModel::ShowNewLines()
 {
+    AddRowsAtTop(m_lines.TakeNewCount());
     SetRowCount(m_lines.Count());
     RepaintRows();
 }
@@ -67,7 +68,8 @@ void CLoaderGridModel::SetFilter(const LoaderFilter& filter)
 {
     if (filter == m_lines.Filter())
         return;
-    const bool objectFilterSwitched = filter.objectOn != m_lines.Filter().objectOn;
+    const bool objectFilterSwitched =
+        filter.objectOn != m_lines.Filter().objectOn || (filter.objectOn && filter.address != m_lines.Filter().address);
     m_lines.SetFilter(filter);
     ResetRows(m_lines.Count());
     if (objectFilterSwitched)

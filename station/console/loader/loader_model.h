@@ -5,7 +5,7 @@
 
 #include <functional>
 
-/// The Loader's table. New lines push the older ones down under a cursor that keeps its row.
+/// The Loader's table.
 class CLoaderGridModel : public NewestFirstModel {
 public:
     enum Cell { kTime = 0, kObject = 1, kMessage = 3, kFirstLevel = 6 };

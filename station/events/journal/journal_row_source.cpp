@@ -4,7 +4,8 @@ void JournalRowSource::SetFilter(const s_GridObjectFilter& filter)
 {
     if (filter == m_filter)
         return;
-    const bool objectFilterSwitched = filter.objectOn != m_filter.objectOn;
+    const bool objectFilterSwitched =
+        filter.objectOn != m_filter.objectOn || (filter.objectOn && filter.address != m_filter.address);
     m_filter = filter;
     ApplyFilter();
     emit RowsReset();

@@ -17,6 +17,7 @@ QVariant QtLikeQAbstractItemModel::headerData(int section, Qt::Orientation orien
 
 QtLikeQAbstractItemView::QtLikeQAbstractItemView(QWidget* parent) : GridBase(parent)
 {
+    viewport()->setMouseTracking(true);
     connect(horizontalHeader(), &QHeaderView::sectionResized, this, &QtLikeQAbstractItemView::LeadFollower);
 }
 
@@ -120,8 +121,23 @@ void QtLikeQAbstractItemView::CornerMouseEvent(Corner corner, const QMouseEvent&
         Activate({}, corner == Corner::Top ? ActivationReason::TopCorner : ActivationReason::BottomCorner);
 }
 
+/// A press that is not taken holds the rows, so that the next one is.
+bool QtLikeQAbstractItemView::TakesPress()
+{
+    m_stillness.Hold();
+    return !m_stillness.HaveJustMoved();
+}
+
+void QtLikeQAbstractItemView::mouseMoveEvent(QMouseEvent*)
+{
+    m_stillness.Hold();
+}
+
 void QtLikeQAbstractItemView::mousePressEvent(QMouseEvent* event)
 {
+    m_pressRefused = !TakesPress();
+    if (m_pressRefused)
+        return;
     // Rows may arrive while the model handles the new current cell; the press still belongs to the row pressed.
     const QPersistentModelIndex pressed = indexAt(event->pos());
     MakeCurrent(pressed);
@@ -141,6 +157,11 @@ void QtLikeQAbstractItemView::mousePressEvent(QMouseEvent* event)
 
 void QtLikeQAbstractItemView::mouseDoubleClickEvent(QMouseEvent* event)
 {
+    // After a press that was not taken, this is the operator's first.
+    if (m_pressRefused)
+        return mousePressEvent(event);
+    if (!TakesPress())
+        return;
     if (event->button() == Qt::LeftButton)
         Activate(indexAt(event->pos()), ActivationReason::LeftDoubleClick);
     else if (event->button() == Qt::RightButton)
@@ -149,6 +170,7 @@ void QtLikeQAbstractItemView::mouseDoubleClickEvent(QMouseEvent* event)
 
 void QtLikeQAbstractItemView::wheelEvent(QWheelEvent* event)
 {
+    m_stillness.Hold();
     const int step = event->modifiers().testFlag(Qt::ControlModifier) ? visibleRowCount() : 1;
     if (const int turn = event->angleDelta().y(); turn != 0)
         setTopRow(topRow() + (turn < 0 ? step : -step));

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "station/widgets/grids/grid_base.h"
+#include "station/widgets/grids/still_rows.h"
 
 #include <QAbstractTableModel>
 #include <QMap>
@@ -64,6 +65,9 @@ public:
     void linkView(QtLikeQAbstractItemView* follower);
     void copyColumnWidthsFrom(const QtLikeQAbstractItemView& source);
 
+    /// For a model whose rows move by themselves.
+    StillRows& Stillness() { return m_stillness; }
+
 protected:
     QModelIndex FramedCell() const override { return currentIndex(); }
     void CornerMouseEvent(Corner corner, const QMouseEvent& event) override;
@@ -72,6 +76,7 @@ protected:
     void scrollContentsBy(int dx, int dy) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
 
@@ -79,8 +84,11 @@ private:
     void MakeCurrent(const QModelIndex& index);
     void StepCurrent(int rows, int columns);
     void Activate(const QModelIndex& index, ActivationReason reason);
+    bool TakesPress();
     void LeadFollower();
 
     QPointer<QtLikeQAbstractItemModel> m_model;
     QPointer<QtLikeQAbstractItemView> m_follower;
+    StillRows m_stillness{*this};
+    bool m_pressRefused = false;
 };

@@ -4,6 +4,7 @@
 #include "tests/support/widgets/widget_driver.h"
 #include "tests/support/windows/screenshot.h"
 
+#include <QLabel>
 #include <QMouseEvent>
 #include <QTest>
 
@@ -34,6 +35,21 @@ protected:
         journal.Rows().AddItems(std::move(rows));
     }
 
+    /// Until an operator has seen that the rows have moved.
+    void LetRowsSettle() { clock.Advance(1s); }
+
+    void PointAt(const QPoint& point)
+    {
+        QMouseEvent move(QEvent::MouseMove, point, Qt::NoButton, {}, {});
+        QCoreApplication::sendEvent(grid.viewport(), &move);
+    }
+
+    void ReceiveAndLoad(s_ObjAddr address)
+    {
+        Receive(address, kMessZoneAlarm, ++m_lastZone);
+        journal.safe_LoadNewWatcherMessagesFromBase();
+    }
+
     qint64 IdAt(int row) const { return model.index(row, kJournalId).data().toLongLong(); }
     QColor Background(int row, int column) const
     {
@@ -45,6 +61,7 @@ protected:
 
 private:
     qint64 m_nextId = 1;
+    quint8 m_lastZone = 0;
 };
 
 TEST_F(JournalGridTest, OnlyAPressOnTheObjectByAnOperatorWithTheRightAcknowledges)
@@ -53,8 +70,8 @@ TEST_F(JournalGridTest, OnlyAPressOnTheObjectByAnOperatorWithTheRightAcknowledge
     Receive({77, 1}, kMessMainsLost);
     processor.ProMes_MakeOperatorEvent(kOperPatrol, kBank);
     Receive(kBank, kMessFire2, 3);
-    Receive(kShop, kMessZoneAlarm, 1);
-    journal.safe_LoadNewWatcherMessagesFromBase();
+    ReceiveAndLoad(kShop);
+    LetRowsSettle();
     s_ObjAddr selected;
     QObject::connect(&model, &JournalGridModel::ObjectSelected, [&](s_ObjAddr address) { selected = address; });
 
@@ -75,8 +92,8 @@ TEST_F(JournalGridTest, OnlyAPressOnTheObjectByAnOperatorWithTheRightAcknowledge
 
 TEST_F(JournalGridTest, TheOtherButtonsOnAnObjectAskForItsWindowsAndAcknowledgeNothing)
 {
-    Receive(kShop, kMessZoneAlarm, 1);
-    journal.safe_LoadNewWatcherMessagesFromBase();
+    ReceiveAndLoad(kShop);
+    LetRowsSettle();
     QStringList asked;
     QObject::connect(&model, &CWatcherGridModel::SchemeRequested, [&] { asked << "scheme"; });
     QObject::connect(&model, &CWatcherGridModel::SearchRequested, [&] { asked << "search"; });
@@ -91,6 +108,58 @@ TEST_F(JournalGridTest, TheOtherButtonsOnAnObjectAskForItsWindowsAndAcknowledgeN
 
     EXPECT_EQ(asked, (QStringList{"scheme", "search", "loader"}));
     EXPECT_TRUE(StoredRows().back().QuitReasonIs4());
+}
+
+TEST_F(JournalGridTest, RowsStandStillUnderAMovingMouseAndNewOnesAreCountedMeanwhile)
+{
+    ReceiveAndLoad(kShop);
+    LetRowsSettle();
+    const QPoint shop = grid.visualRect(model.index(0, kJournalObject)).center();
+    const QLabel& waiting = Find<QLabel>(grid, "waitingRows");
+
+    PointAt(shop);
+    ReceiveAndLoad(kBank);
+    ReceiveAndLoad(kBank);
+    EXPECT_EQ(waiting.text(), "Новых сообщений: 2");
+    EXPECT_TRUE(waiting.isVisible());
+    SaveScreenshot(grid, "journal-held");
+    QTest::mouseClick(grid.viewport(), Qt::LeftButton, {}, shop);
+    EXPECT_FALSE(journal.Rows().HasUnquitedOfObject(kShop));
+    EXPECT_TRUE(journal.Rows().HasUnquitedOfObject(kBank));
+
+    clock.Advance(3s);
+    EXPECT_EQ(grid.topRow(), 0);
+    EXPECT_FALSE(waiting.isVisible());
+
+    // A trembling mouse delays new rows, but hides none for good.
+    PointAt(shop);
+    ReceiveAndLoad(kShop);
+    for (int second = 0; second < 10; ++second) {
+        EXPECT_EQ(grid.topRow(), 1) << second;
+        clock.Advance(1s);
+        PointAt(shop);
+    }
+    EXPECT_EQ(grid.topRow(), 0);
+}
+
+TEST_F(JournalGridTest, APressOnARowThatHasJustSlidUnderTheMouseIsNotTaken)
+{
+    ReceiveAndLoad(kShop);
+    LetRowsSettle();
+    ReceiveAndLoad(kBank);
+    int menus = 0;
+    QObject::connect(&model, &JournalGridModel::ObjectMenuRequested, [&] { ++menus; });
+
+    for (const auto button : {Qt::RightButton, Qt::LeftButton})
+        ClickCell(grid, 0, kJournalObject, button);
+    EXPECT_EQ(menus, 0);
+    EXPECT_TRUE(journal.Rows().HasUnquitedOfObject(kBank));
+
+    // The press has stopped the rows, so the next one goes where it is aimed.
+    LetRowsSettle();
+    ReceiveAndLoad(kShop);
+    ClickCell(grid, grid.topRow(), kJournalObject);
+    EXPECT_FALSE(journal.Rows().HasUnquitedOfObject(kBank));
 }
 
 TEST_F(JournalGridTest, AWaitingRowsLevelIsLegibleAndTheAcknowledgementNeedsNoScrolling)
@@ -143,6 +212,7 @@ TEST_F(JournalGridTest, AScrolledViewKeepsItsRowsWhileAFullJournalTakesNewOnes)
 TEST_F(JournalGridTest, ADoubleClickFiltersByTheObjectAndComesBackToTheOldPlace)
 {
     AddRows(100);
+    LetRowsSettle();
     grid.setTopRow(70);
     DoubleClickCell(grid, 71, kJournalMessage);
     EXPECT_EQ(model.rowCount(), 100);
@@ -152,6 +222,11 @@ TEST_F(JournalGridTest, ADoubleClickFiltersByTheObjectAndComesBackToTheOldPlace)
     EXPECT_EQ(IdAt(grid.topRow()), 99);
     EXPECT_EQ(Background(0, kJournalTime), QColor(250, 220, 123));
 
+    grid.setTopRow(20);
+    journal.Rows().SetFilterObject(kBank, true);
+    EXPECT_EQ(IdAt(grid.topRow()), 100);
+
+    LetRowsSettle();
     DoubleClickCell(grid, 0, kJournalObject);
     EXPECT_EQ(grid.topRow(), 70);
 }
@@ -169,7 +244,13 @@ TEST_F(JournalGridTest, TheCursorGoesToANewAlarmWhenTheSettingAsksForIt)
     processor.ProMes_MakeOperatorEvent(kOperPatrol, kBank);
     journal.safe_LoadNewWatcherMessagesFromBase();
     EXPECT_EQ(grid.currentIndex(), model.index(1, kJournalMessage));
-    EXPECT_LE(grid.topRow(), 1);
+    EXPECT_EQ(grid.topRow(), 0) << "what followed the alarm is hidden";
+
+    PointAt({50, 50});
+    ReceiveAndLoad(kBank);
+    EXPECT_EQ(grid.currentIndex(), model.index(2, kJournalMessage));
+    clock.Advance(3s);
+    EXPECT_EQ(grid.currentIndex(), model.index(0, kJournalMessage));
 }
 
 TEST_F(JournalGridTest, TheBottomTableFiltersTheMainJournalAndAsksForTheMenu)
@@ -182,6 +263,7 @@ TEST_F(JournalGridTest, TheBottomTableFiltersTheMainJournalAndAsksForTheMenu)
     Receive(kBank, kMessZoneAlarm, 1);
     ASSERT_EQ(bottomModel.rowCount(), 2);
     EXPECT_EQ(RowTexts(bottom, 0)[kJournalId], "");
+    LetRowsSettle();
 
     DoubleClickCell(bottom, 0, kJournalTime);
     DoubleClickCell(bottom, 1, kJournalTime);

@@ -71,10 +71,27 @@ TEST_F(LoaderTest, FiltersByObjectAndByRepeats)
     EXPECT_EQ(Rows(), 201);
     EXPECT_EQ(grid.topRow(), 150);
 
+    clock.Advance(1s);
     DoubleClickCell(grid, 151, 1);
+    clock.Advance(1s);
     DoubleClickCell(grid, 0, 0);
     EXPECT_EQ(Rows(), 50);
     EXPECT_EQ(MessageAt(0), "[000000] тест 197");
+
+    grid.setTopRow(20);
+    loader.ShowObject({1, 1});
+    EXPECT_EQ(grid.topRow(), 0) << "the other object's newest lines are hidden";
+}
+
+TEST_F(LoaderTest, ADoubleClickMeansTheLineThatIsOnTheScreen)
+{
+    AddLines(3);
+    clock.Advance(1s);
+    s_LoaderRowTexts unseen;
+    unseen.address = {9, 1};
+    loader.AddMessage(unseen);
+    DoubleClickCell(grid, 0, 1);
+    EXPECT_EQ(TextOf(loader, "objectFilter"), "ФИЛЬТР № ОБ 1/1");
 }
 
 TEST_F(LoaderTest, TheTopButtonBlinksOnlyAwayFromTheNewestLine)

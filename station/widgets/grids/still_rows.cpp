@@ -1,0 +1,86 @@
+#include "station/widgets/grids/still_rows.h"
+
+#include "station/widgets/grids/grid_base.h"
+
+#include <QHeaderView>
+#include <QScrollBar>
+
+#include <algorithm>
+
+namespace {
+
+constexpr auto kRestOfMouse = 3s;
+// Also a mouse that trembles must not keep new alarms out of sight.
+constexpr auto kLongestHold = 10s;
+// What an operator needs to see that rows have moved and to hold back his finger.
+constexpr auto kTimeToNotice = 1s;
+
+} // namespace
+
+StillRows::StillRows(GridBase& grid)
+    : m_grid(grid), m_mark(&grid), m_timer([this] {
+          ShowNewest();
+          emit Released();
+      })
+{
+    m_mark.setObjectName("waitingRows");
+    m_mark.setAttribute(Qt::WA_TransparentForMouseEvents);
+    m_mark.setStyleSheet("background: red; color: white; font-weight: bold; padding: 0 6px");
+    m_mark.hide();
+    connect(grid.verticalScrollBar(), &QScrollBar::valueChanged, this, &StillRows::CountWaiting);
+}
+
+void StillRows::Hold()
+{
+    const auto now = platform::MonotonicNow();
+    if (!AreHeld())
+        m_heldSince = now;
+    m_timer.StartOnce(std::clamp<std::chrono::milliseconds>(m_heldSince + kLongestHold - now, 0ms, kRestOfMouse));
+}
+
+bool StillRows::HaveJustMoved() const
+{
+    return m_movedAt && platform::MonotonicNow() - *m_movedAt < kTimeToNotice;
+}
+
+void StillRows::OnRowsAddedAtTop(int count)
+{
+    const int top = m_grid.topRow();
+    if (top == 0 && !AreHeld()) {
+        m_movedAt = platform::MonotonicNow();
+        return;
+    }
+    if (AreHeld() && top <= m_waiting)
+        m_waiting = top + count;
+    m_grid.setTopRow(top + count);
+}
+
+void StillRows::OnReset()
+{
+    ShowNewest();
+    m_movedAt = platform::MonotonicNow();
+}
+
+void StillRows::ScrollTo(int row)
+{
+    if (row == m_grid.topRow())
+        return;
+    m_grid.setTopRow(row);
+    m_movedAt = platform::MonotonicNow();
+}
+
+void StillRows::ShowNewest()
+{
+    if (m_grid.topRow() <= m_waiting)
+        ScrollTo(0);
+    m_waiting = 0;
+}
+
+void StillRows::CountWaiting(int topRow)
+{
+    const QHeaderView* header = m_grid.horizontalHeader();
+    m_mark.setVisible(topRow > 0 && topRow <= m_waiting);
+    m_mark.setText(QString("Новых сообщений: %1").arg(topRow));
+    m_mark.resize(m_mark.sizeHint().width(), header->height());
+    m_mark.move(header->geometry().right() + 1 - m_mark.width(), header->y());
+}
