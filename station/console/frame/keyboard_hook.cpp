@@ -23,8 +23,8 @@ constexpr Binding kBindings[] = {
     {QEvent::KeyPress, Qt::Key_Asterisk, Qt::KeypadModifier, HotKey::KeypadStar},
     {QEvent::KeyPress, Qt::Key_Plus, Qt::KeypadModifier, HotKey::KeypadPlus},
     {QEvent::KeyPress, Qt::Key_Minus, Qt::KeypadModifier, HotKey::KeypadMinus},
-    {QEvent::KeyRelease, Qt::Key_F, Qt::AltModifier, HotKey::AltF},
-    {QEvent::KeyRelease, kKeyFInRussianLayout, Qt::AltModifier, HotKey::AltF},
+    {QEvent::KeyPress, Qt::Key_F, Qt::AltModifier, HotKey::AltF},
+    {QEvent::KeyPress, kKeyFInRussianLayout, Qt::AltModifier, HotKey::AltF},
     {QEvent::KeyRelease, Qt::Key_F10, Qt::NoModifier, HotKey::F10},
     {QEvent::KeyRelease, Qt::Key_F11, Qt::NoModifier, HotKey::F11},
 };

@@ -59,6 +59,7 @@ CMainFrame::CMainFrame(StationRuntime& runtime)
     setObjectName("mainFrame");
     setWindowTitle(runtime.Title());
     setContextMenuPolicy(Qt::NoContextMenu);
+    setAttribute(Qt::WA_AlwaysShowToolTips); // The lamp panel is often the active window.
     setCentralWidget(m_view);
     setStatusBar(m_indicators);
     MakeToolBar();

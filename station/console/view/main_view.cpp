@@ -231,5 +231,9 @@ bool CZorvanNView::CloseProgram()
     for (const auto& tool : m_tools)
         tool->OnClosing();
     BringToFront(*window());
-    return AskWithLampsHidden([this] { return m_runtime.ConfirmExit(); });
+    const bool leave = AskWithLampsHidden([this] { return m_runtime.ConfirmExit(); });
+    // The receiver goes on handing over alarms, and nothing else would show them.
+    if (!leave && m_runtime.IsLoaderOnly())
+        BringToFront(*m_loader);
+    return leave;
 }

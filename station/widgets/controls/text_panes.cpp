@@ -27,11 +27,12 @@ MarkedLine ReadMarkup(const QString& line, bool first)
     const QString effects = match.captured(1);
     const bool plus = effects.contains('+');
 
-    MarkedLine marked{line, {}, plus && !first};
+    MarkedLine marked{line, {}};
     marked.format.setForeground(Qt::black);
     if (match.capturedLength(2) == 0 || (plus && first))
         return marked;
 
+    marked.joins = plus;
     marked.text = line.size() > match.capturedLength() ? line.mid(match.capturedLength()) : kEmptyLineMarker;
     marked.format.setForeground(ColorFromValue(kDigitColors[match.captured(2).chopped(1).toInt()]));
     if (effects.contains('*'))

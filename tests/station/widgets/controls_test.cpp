@@ -173,6 +173,7 @@ TEST(RichPane, ReadsLinePrefixes)
         {"*!", "&&&&&&&&&&формат&&&&&&&&&&&", true, Qt::black},
         {"+!один", "+!один", false, Qt::black},
         {"*!один \r\n+1!два", "один два", false, Qt::red},
+        {"8-900\r\n+7 901", "8-900\n+7 901", false, Qt::black},
         {"*1!один\r\n<b>два", "один\n<b>два", false, Qt::black},
     };
     CRichEditVyx pane;

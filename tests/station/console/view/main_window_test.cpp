@@ -46,6 +46,7 @@ void PressHotKey(QWidget& window, Qt::Key key, Qt::KeyboardModifiers modifiers =
 
 TEST(MainWindow, AnAlarmIsShownSoundsAndIsAcknowledgedByAClickOnItsObject)
 {
+    TestClock clock(TestClock::Mode::Running);
     OpenConsole console;
     RunningStation& station = console.station;
     EXPECT_EQ(console.frame.windowTitle(), "Zorvan3+ - Watcher - отключено");
@@ -61,6 +62,7 @@ TEST(MainWindow, AnAlarmIsShownSoundsAndIsAcknowledgedByAClickOnItsObject)
     EXPECT_EQ(console.view.Loader().Lines().Count(), 1);
     EXPECT_TRUE(WaitFor([&] { return station.sounds.Commands().contains("play alarm.wav"); }));
 
+    clock.Advance(1s); // The operator sees that the rows have moved.
     const int objectColumn = ColumnOf(console.grid, "Объект");
     ClickCell(console.grid, 0, objectColumn + 1);
     EXPECT_EQ(station.journal.Rows().UnquitedCount(), 1);
@@ -117,12 +119,18 @@ TEST(MainWindow, APendingRestartClosesWithoutTheQuestion)
     EXPECT_EQ(console.exits, 1);
 }
 
-TEST(MainWindow, ACancelledLoginLeavesOnlyTheLoaderWhoseClosingEndsTheProgram)
+TEST(MainWindow, ACancelledLoginLeavesOnlyTheLoaderWhoseClosingEndsTheProgramOrBringsItBack)
 {
     OpenConsole console;
     ModalScript script;
-    script.Dialog([](QWidget& login) { Click(login, "cancel"); }).Message(kExitQuestion, QMessageBox::Yes);
+    script.Dialog([](QWidget& login) { Click(login, "cancel"); });
     console.station.Start();
+    script.Message(kExitQuestion, QMessageBox::No);
+    console.view.Loader().close();
+    EXPECT_TRUE(WaitFor([&] { return console.view.Loader().isVisible(); }));
+    EXPECT_EQ(console.exits, 0);
+
+    script.Message(kExitQuestion, QMessageBox::Yes);
     EXPECT_TRUE(console.view.Loader().isVisible());
     EXPECT_FALSE(console.view.Lamps().isVisible());
     EXPECT_FALSE(console.Button("feedback").isEnabled());
@@ -206,17 +214,20 @@ TEST(KeyboardHook, ReportsEachHotKeyOnceAndKeepsTheKeypadPlusFromTheFrame)
     PressHotKey(frame, Qt::Key_Plus, Qt::KeypadModifier);
     PressHotKey(frame, Qt::Key_Minus, Qt::KeypadModifier);
     EXPECT_EQ(field.text(), "-");
-    PressHotKey(frame, Qt::Key_F, Qt::AltModifier);
+    QTest::keyPress(frame.windowHandle(), Qt::Key_F, Qt::AltModifier);
+    QTest::keyRelease(frame.windowHandle(), Qt::Key_F); // Alt was let go of first.
     PressHotKey(frame, Qt::Key_Pause);
     EXPECT_THAT(heard, ElementsAre(HotKey::KeypadPlus, HotKey::KeypadMinus, HotKey::AltF, HotKey::Pause));
 }
 
 TEST(MainWindow, AClickIntoTheDescriptionMovesTheLampsAsideUntilTheNextJournalClick)
 {
+    TestClock clock(TestClock::Mode::Running);
     OpenConsole console;
     console.Start();
     QTest::mouseClick(Find<QTextEdit>(console.frame, "objectDescription").viewport(), Qt::LeftButton);
     EXPECT_FALSE(console.view.Lamps().isVisible());
+    clock.Advance(1s);
     ClickCell(console.grid, 0, 0);
     EXPECT_TRUE(console.view.Lamps().isVisible());
 }
