@@ -10,6 +10,8 @@
 #include "station/runtime/station_runtime.h"
 #include "station/widgets/grids/item_view.h"
 
+#include <QApplication>
+
 namespace {
 
 StationTable TableOf(StationFont font)
@@ -57,7 +59,7 @@ void ConfiguratorTool::ConnectWindows()
         CLevelsDiagrammDialog(&m_configurator, LevelsOfJournal(m_view.Runtime().EventJournal().Rows()), address).Run();
     });
 
-    connect(&m_configurator, &CPConfDialog::Dismissed, this, [this] { BringToFront(*m_view.window()); });
+    connect(&m_configurator, &QDialog::rejected, this, [this] { BringToFront(*m_view.window()); });
     connect(&m_fastFind, &QDialog::rejected, this, [this] { m_view.activateWindow(); });
     connect(&m_search, &CPConfDialog::Dismissed, this, [this] {
         if (m_fastFind.isVisible())
@@ -132,6 +134,10 @@ QWidget* ConfiguratorTool::EditingWindow()
 void ConfiguratorTool::SetLampPanelHidden(bool hidden)
 {
     m_view.Lamps().setVisible(!hidden && m_view.IsReady());
+    // It comes up over the window that the operator works in.
+    QWidget* dialog = QApplication::activeModalWidget();
+    if (QWidget* working = dialog ? dialog : EditingWindow())
+        working->raise();
 }
 
 void ConfiguratorTool::HideWorkWindows()

@@ -42,7 +42,7 @@ constexpr auto kSearchHelp =
     "Слова разделяются пробелами и знаками \" # : , * . -\n"
     "Большие и маленькие буквы не различаются. Пустое поле находит все объекты.\n\n"
     "Enter: найти (когда автопоиск выключен)\n"
-    "Esc: закрыть окно\n"
+    "Esc: закрыть окно поиска\n"
     "Ctrl+Ins: скопировать выделенный текст описания";
 
 constexpr std::pair<SpecialSymbolsCommand, const char*> kLampsCommands[] = {
@@ -69,8 +69,10 @@ CPConfDialog::CPConfDialog(QWidget* parent, StationRuntime& runtime, SettingsWin
       m_objects(*this, runtime, windows, [this](s_ObjAddr address) { emit PictureWanted(address); })
 {
     setWindowFlag(Qt::WindowMaximizeButtonHint);
-    if (mode == Mode::Configurator)
+    if (mode == Mode::Configurator) {
+        IgnoreEscape();
         MakeMenu();
+    }
     MakePanes();
     Add(m_panes, 1);
     Add(MakeFilters());
@@ -218,6 +220,9 @@ void CPConfDialog::RunBusy(const std::function<void()>& command)
         const QScopedValueRollback busy(m_busy, true);
         command();
     }
+    // A window manager may give the keyboard to the main window instead.
+    if (isVisible())
+        activateWindow();
     m_RefillTable();
 }
 

@@ -46,7 +46,7 @@ signals:
     void ObjectPointedAt(s_ObjAddr address);
     /// A card asks for the picture window with this object's picture.
     void PictureWanted(s_ObjAddr address);
-    /// The operator has left the window with Esc: give the focus to the fast find or the main window.
+    /// The operator has left the search with Esc: give the focus to the fast find or the main window.
     void Dismissed();
     /// The slot runs the diagram over this window and returns when it has closed.
     void LevelsDiagramWanted(s_ObjAddr address);

@@ -7,6 +7,7 @@
 #include "station/objects/reference_data.h"
 #include "station/widgets/prompts.h"
 
+#include <QRegularExpression>
 #include <QTabWidget>
 
 namespace {
@@ -21,6 +22,14 @@ public:
 private:
     ObjectCardHost& m_host;
 };
+
+bool Matches(const QLineEdit* field, const char* pattern)
+{
+    return QRegularExpression(QRegularExpression::anchoredPattern(pattern)).match(field->text()).hasMatch();
+}
+
+constexpr auto kZoneRanges = R"(\s*(([1-9]|1[0-6])\s*(-\s*([1-9]|1[0-6])\s*)?([,.]\s*|$))*)";
+constexpr auto kUpToThreeNumbers = R"(\s*(\d+\s*([,.]\s*|$)){0,3})";
 
 } // namespace
 
@@ -118,10 +127,15 @@ CardCheck CObjectEditorDialog::StoreControls(s_ObjEditRequest& draft) const
 
     StoreZones(m_zones->Settings(), device, object);
     ObjCond_SetEnterZones17FromText(object, m_entryZones->text());
+    if (!Matches(m_commonZones, kZoneRanges))
+        return CardRefusal{m_commonZones, "перечислите общие зоны от 1 до 16 через запятую, например 2,3,8-11"};
     ObjCond_ParseZoneList16(object, m_commonZones->text());
     // An object that is itself joined to another has no joined objects of its own.
-    if (object.m_ParentObject.IsNull())
-        object.JOINED_OBJECTZ = NormalizeJoinedObjects(m_joinedObjects->text());
+    if (!object.m_ParentObject.IsNull())
+        return {};
+    if (!Matches(m_joinedObjects, kUpToThreeNumbers))
+        return CardRefusal{m_joinedObjects, "перечислите номера объединённых объектов через запятую, не больше трёх"};
+    object.JOINED_OBJECTZ = NormalizeJoinedObjects(m_joinedObjects->text());
     return {};
 }
 

@@ -9,7 +9,6 @@ namespace {
 
 constexpr int kMaxJoinedObjects = 3;
 constexpr int kJoinedObjectsTextLength = 100;
-constexpr quint32 kLastCommonZone = 32;
 constexpr int kLastChannel = 15;
 constexpr quint32 kChannelBits = 0xFFFE;
 constexpr int kLastBlackListedUser = 31;
@@ -42,11 +41,7 @@ quint32 ZoneIsEnabled16(int zone, const s_ObjSimplVars& object)
 
 void ObjCond_ParseZoneList16(ObjectConfig& object, const QString& text)
 {
-    object.JOINED_ZONEZ = 0;
-    for (const quint32 zone : ParseNumberListToArray(text, kMaskZoneCount, false)) {
-        if (zone >= 1 && zone <= kLastCommonZone)
-            object.JOINED_ZONEZ |= 1u << (zone - 1);
-    }
+    object.JOINED_ZONEZ = ParseNumberRangesText(QString(text).replace('.', ',')).Mask();
 }
 
 QString ObjCond_JoinedZonesText(const ObjectConfig& object)

@@ -93,6 +93,8 @@ TEST_F(Configurator, GrantsAClientsEditPermissionOnlyWhileOpen)
 {
     EXPECT_TRUE(station.state.m_bConfiguratorVisible);
     PressKey(Table(window), Qt::Key_Escape);
+    EXPECT_TRUE(window.isVisible());
+    window.close();
     EXPECT_FALSE(station.state.m_bConfiguratorVisible);
 
     CPConfDialog search(nullptr, station.runtime, windows, CPConfDialog::Mode::Search);

@@ -146,7 +146,7 @@ TEST_F(ObjectCard, EverythingTypedIsInTheDatabaseAndComesBackUnchanged)
                        {"testMinutes", "60"},
                        {"accessSeconds", "45"},
                        {"entryZones", "3,17-20"},
-                       {"commonZones", "1,2"},
+                       {"commonZones", "4-2, 1"},
                        {"joinedObjects", "101, 102"},
                        {"blackDirect", "2-4"},
                        {"blackRelayed", "9"},
@@ -218,7 +218,7 @@ TEST_F(ObjectCard, EverythingTypedIsInTheDatabaseAndComesBackUnchanged)
     EXPECT_EQ(ObjCond_EnterZones17Text(stored), "17-20");
     EXPECT_EQ(stored.JOINED_OBJECTZ, "101,102");
     EXPECT_EQ(std::tie(stored.JOINED_ZONEZ, stored.BLACK_CHANNZ_DIR, stored.BLACK_CHANNZ_RET),
-              std::tuple(3u, 0x1Cu, 0x200u));
+              std::tuple(0xFu, 0x1Cu, 0x200u));
     EXPECT_EQ(stored.m_TimeTable.Day(DayType::Monday), (s_SecurityScheduleDay{true, 22 * 60, 6 * 60 + 30, 40}));
     EXPECT_EQ(stored.FIREMON_LONGITUDE, "37.620000");
     EXPECT_EQ(stored.SMSR5T_F_TEXT, "Пожар");
@@ -253,6 +253,9 @@ TEST_F(ObjectCard, ARefusedCardChangesNothing)
         {"technician", "0", "задайте номер техника от 1 до 32"},
         {"partitionCount", "17", "задайте количество разделов от 0 до 16"},
         {"fireMonPosition", "55,75 37,62", "широту и долготу"},
+        {"commonZones", "1 2", "перечислите общие зоны"},
+        {"commonZones", "17", "перечислите общие зоны"},
+        {"joinedObjects", "101,102,103,104", "не больше трёх"},
     };
     for (const auto& [field, text, refusal] : cases) {
         const QString good = TextOf(card, field);

@@ -7,9 +7,9 @@ namespace {
 TEST(ObjectSets, CommonZonesAreReadTo32AndWrittenTo16)
 {
     ObjectConfig object;
-    ObjCond_ParseZoneList16(object, "3, 40, 17, 16");
-    EXPECT_EQ(object.JOINED_ZONEZ, 0x18004u);
-    EXPECT_EQ(ObjCond_JoinedZonesText(object), "3,16");
+    ObjCond_ParseZoneList16(object, "3, 40, 17, 14-16");
+    EXPECT_EQ(object.JOINED_ZONEZ, 0x1E004u);
+    EXPECT_EQ(ObjCond_JoinedZonesText(object), "3,14,15,16");
 }
 
 TEST(ObjectSets, BlackChannelsAre1To15)
