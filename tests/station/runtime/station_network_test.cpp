@@ -226,6 +226,19 @@ TEST_F(StationNetworkTest, AClientKeepsTheRedLampsOfItsOwnGroupsAndTheServerTake
     clock.Advance(61s);
     EXPECT_TRUE(WaitFor([&] { return ShowsAlarm(server) && isRed(server); }));
     EXPECT_TRUE(server.ui.WasTold("Сервер показывает группы объектов: 1. Их рабочие станции не на связи."));
+
+    StartClient(client);
+    EXPECT_TRUE(WaitFor([&] { return !ShowsAlarm(server); }));
+    client.runtime.StopWork();
+    // Its operator has yet to log in.
+    const auto progress = client.ui.StartProgress({});
+    ASSERT_TRUE(client.runtime.Network().LogIn(0, *progress, [] { return false; }));
+    for (int second = 0; second < 70; ++second) {
+        clock.Advance(1s);
+        RunEventsFor(20ms);
+    }
+    EXPECT_EQ(server.runtime.Network().ConnectionRows(ConnectionChoice::Authorised).size(), 1U);
+    EXPECT_TRUE(ShowsAlarm(server));
 }
 
 TEST_F(StationNetworkTest, AClientsCommandsAreCarriedOutByTheServer)

@@ -97,6 +97,7 @@ void ServerFiles::s_netmsg_ServePendingAsks()
 
 void ServerFiles::ProvideLamps(s_netmsg_file_reply reply)
 {
+    m_connectionsAtWork.insert(reply.connection);
     const quint8 client = m_server.WsNumOfConnection(reply.connection);
     const auto theirs = s_netmsg_FromJson<s_netmsg_base_digest>(reply.request.m_ask_data_value);
     const auto ours = m_a_ConditionsNP_lampsyncro_bin_Make_CRC_list(m_data.m_Objects, m_data.m_a_ObjGroups, client);
@@ -107,6 +108,18 @@ void ServerFiles::ProvideLamps(s_netmsg_file_reply reply)
     reply.bytes = ARCH::LZ::Compress(lamps, ARCH::LZ::Mode::Raw);
     reply.encoding = FileEncoding::Packed;
     m_server.StartFileReply(reply);
+}
+
+std::set<quint8> ServerFiles::ClientsAtWork()
+{
+    std::set<quint8> clients;
+    std::erase_if(m_connectionsAtWork, [&](s_native_conn_key connection) {
+        const quint8 client = m_server.WsNumOfConnection(connection);
+        if (client != 0)
+            clients.insert(client);
+        return client == 0;
+    });
+    return clients;
 }
 
 void ServerFiles::TakeClientPictures()

@@ -4,6 +4,7 @@
 #include "station/network/workstations/files/file_pieces.h"
 
 #include <atomic>
+#include <set>
 
 class CThread_server_of_ZV2plus;
 class OperatorInterface;
@@ -17,6 +18,8 @@ public:
 
     /// Answers one request.
     void s_netmsg_ServePendingAsks();
+    /// The clients that have asked for lamps since they logged in, as each does once it works.
+    std::set<quint8> ClientsAtWork();
     /// Stores one picture that a client has sent.
     void TakeClientPictures();
     /// Carries out and answers all waiting commands.
@@ -30,6 +33,7 @@ private:
     CThread_server_of_ZV2plus& m_server;
     const ReferenceData& m_data;
     OperatorInterface& m_ui;
+    std::set<s_native_conn_key> m_connectionsAtWork;
     std::atomic<int> m_unfinishedJobs = 0;
     EventThread m_worker{"server pictures"};
 };

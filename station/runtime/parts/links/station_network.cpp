@@ -220,10 +220,11 @@ void StationNetwork::StandInForClients()
 {
     if (!m_station.state.IsServer() || !MayUseData())
         return;
+    // One that is connected but waits for its operator to log in shows nothing either.
+    const std::set<quint8> atWork = m_serverFiles.ClientsAtWork();
     WorkstationSet away;
-    const std::vector<quint8> connected = AuthorisedClients();
     for (quint8 client = kFirstClientWorkstation; client <= kLastWorkstation; ++client) {
-        if (std::ranges::count(connected, client) > 0)
+        if (atWork.contains(client))
             m_clientPatience[client].Restart();
         away[client] = m_clientPatience[client].IsExpired();
     }
