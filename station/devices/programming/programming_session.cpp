@@ -55,9 +55,10 @@ std::optional<QString> ProgrammingSession::Write(const QString& password, const 
 {
     if (!m_mapRead)
         Forget();
-    if (!m_model || !Greet(password))
+    if (!m_model)
         return std::nullopt;
-    const bool written = RunStep(ProgrammingStep::Write, [&] { return m_link.WriteMap(m_map, programmingPassword); });
+    const bool written =
+        RunStep(ProgrammingStep::Write, [&] { return Greet(password) && m_link.WriteMap(m_map, programmingPassword); });
     return OutcomeText(ProgrammingStep::Write, written);
 }
 

@@ -19,7 +19,7 @@ public:
     void Connect(const QString& password);
     void Read(const QString& password);
     /// The panel checks both passwords and keeps the second. Gives the outcome to tell the operator, or nothing when
-    /// it did not come to the write.
+    /// there was no map to write.
     std::optional<QString> Write(const QString& password, const QString& programmingPassword);
     void Disconnect();
 

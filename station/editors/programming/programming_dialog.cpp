@@ -45,8 +45,7 @@ QLineEdit* ForDisplayOnly(QLineEdit* edit)
 CFX2progDialog::CFX2progDialog(QWidget* parent, CPKPUsbPort& usb, OperatorInterface& console,
                                QString programmingPassword)
     : FormDialog(parent, "panelProgrammer", "Программатор ПКП"), m_programmingPassword(std::move(programmingPassword)),
-      m_session(usb, console,
-                [this](ProgrammingStep step, const QString& state) { m_outcomes.at(step)->setText(state); }),
+      m_session(usb, console, [this](ProgrammingStep step, const QString& state) { ShowOutcome(step, state); }),
       m_logs{{{usb.trafficLog, kTrafficTextLength, MakeLogPane("trafficLog")},
               {usb.eventLog, kEventTextLength, MakeLogPane("eventLog")}}}
 {
@@ -138,6 +137,16 @@ void CFX2progDialog::OnWrite()
     TalkToDevice([&] { outcome = m_session.Write(m_password->text(), m_programmingPassword); });
     if (outcome)
         ShowInfo(this, *outcome);
+}
+
+void CFX2progDialog::ShowOutcome(ProgrammingStep step, const QString& state)
+{
+    // It is the first step of a command, for whose outcome that of an earlier one must not pass.
+    if (step == ProgrammingStep::Speed) {
+        for (const auto& [other, field] : m_outcomes)
+            field->clear();
+    }
+    m_outcomes.at(step)->setText(state);
 }
 
 void CFX2progDialog::TalkToDevice(const std::function<void()>& steps)

@@ -42,6 +42,7 @@ private:
     void OnRead();
     void OnWrite();
     /// Runs steps that wait for the panel, with everything that could start another one disabled.
+    void ShowOutcome(ProgrammingStep step, const QString& state);
     void TalkToDevice(const std::function<void()>& steps);
     void CreatePage();
     void DeletePage();

@@ -113,12 +113,11 @@ TEST_F(Programming, NothingIsWrittenToAnotherPanelOrWithoutBothPasswords)
     EXPECT_EQ(outcome, "НЕ получен статус");
     panel.map.resize(24);
     panel.deviceType = 232;
-    EXPECT_FALSE(session.Write(kPassword, kPassword));
+    EXPECT_EQ(session.Write(kPassword, kPassword), "НЕ удалась запись в прибор");
 
     panel.deviceType = 224;
     EXPECT_EQ(session.Write(kPassword, "111111"), "НЕ удалась запись в прибор");
-    EXPECT_FALSE(session.Write("111111", kPassword));
-    EXPECT_EQ(outcome, "Неправильный пароль");
+    EXPECT_EQ(session.Write("111111", kPassword), "НЕ удалась запись в прибор");
     EXPECT_EQ(session.Model(), nullptr);
     EXPECT_EQ(panel.image, "");
 }

@@ -144,9 +144,13 @@ TEST_F(ProgrammingDialog, AWrongPasswordOrAnUnknownDeviceLeavesNothingToWrite)
 {
     Connect(224, Map("", 24));
     Click(dialog, "read");
+    EXPECT_EQ(Write(), "Записано успешно");
+    panel->image.clear();
     Type(dialog, "password", "654321");
-    EXPECT_EQ(Write(), "");
+    EXPECT_EQ(Write(), "НЕ удалась запись в прибор");
     EXPECT_EQ(TextOf(dialog, "passwordOutcome"), "Неправильный пароль");
+    EXPECT_EQ(TextOf(dialog, "writeOutcome"), "НЕ удалась запись в прибор");
+    EXPECT_EQ(TextOf(dialog, "readOutcome"), "");
     EXPECT_FALSE(dialog.findChild<QWidget*>("parameters"));
 
     panel->deviceType = 7;
