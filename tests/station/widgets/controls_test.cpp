@@ -15,6 +15,7 @@
 #include <QBuffer>
 #include <QPainter>
 #include <QTemporaryDir>
+#include <QtEndian>
 #include <QtTest/qtestmouse.h>
 
 #include <gmock/gmock.h>
@@ -290,6 +291,28 @@ TEST(Picture, ASmallFileThatClaimsAHugeSizeIsRefused)
     const QTemporaryDir folder;
     ASSERT_TRUE(platform::ReplaceFile(folder.filePath("plan"), bytes));
     EXPECT_FALSE(LoadPictureFromFile(folder.filePath("plan")));
+}
+
+TEST(Picture, AHugeSizeIsFoundBehindAnIconAndInABitmapThatBeginsAtTheTop)
+{
+    constexpr qint32 kSide = 13000;
+    QImage picture(kSide, kSide, QImage::Format_Mono);
+    picture.fill(0);
+    QBuffer png, bitmap;
+    ASSERT_TRUE(picture.save(&png, "PNG") && picture.save(&bitmap, "BMP"));
+
+    // A header with one entry of 8 x 8 pixels, and the size and place of its picture.
+    QByteArray icon = QByteArray::fromHex("00000100010008080000010020000000000016000000");
+    qToLittleEndian(qint32(png.size()), icon.data() + 14);
+    constexpr int kBitmapHeight = 22;
+    QByteArray topDown = bitmap.data();
+    qToLittleEndian(-kSide, topDown.data() + kBitmapHeight);
+
+    const QTemporaryDir folder;
+    for (const QByteArray& file : {icon + png.data(), topDown}) {
+        ASSERT_TRUE(platform::ReplaceFile(folder.filePath("plan"), file));
+        EXPECT_FALSE(LoadPictureFromFile(folder.filePath("plan")));
+    }
 }
 
 } // namespace
