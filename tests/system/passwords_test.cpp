@@ -45,8 +45,8 @@ public:
     {
         for (const QString tool : {"gbak", "isql-fb", "firebird"}) {
             const QString real = QStandardPaths::findExecutable(tool, {"/usr/bin", "/usr/sbin"});
-            const QString script = QString("#!/bin/sh\n{ echo \"ran %1 $*\"; env; } >>'%2'\nexec %3 \"$@\"\n")
-                                       .arg(tool, m_folder.filePath("record"), real);
+            const QString script =
+                QString("#!/bin/sh\n{ echo \"ran %1 $*\"; env; } >>'%2'\nexec %3 \"$@\"\n").arg(tool, m_record, real);
             EXPECT_TRUE(platform::ReplaceFile(m_folder.filePath(tool), script.toUtf8()));
             QFile::setPermissions(m_folder.filePath(tool), QFile::ReadOwner | QFile::ExeOwner);
         }
@@ -55,11 +55,13 @@ public:
 
     ~ToolRecorder() { qputenv("PATH", m_path); }
 
-    QByteArray Record() const { return *platform::ReadFile(m_folder.filePath("record")); }
+    QByteArray Record() const { return *platform::ReadFile(m_record); }
 
 private:
     // Beside the test program, because nothing may be allowed to run from the temporary folder.
     const QTemporaryDir m_folder{QCoreApplication::applicationDirPath() + "/tools-XXXXXX"};
+    // The database server may write only near its databases.
+    const QString m_record = platform::InstallationPath("BASE/record");
     const QByteArray m_path = qgetenv("PATH");
 };
 
