@@ -195,6 +195,7 @@ TEST_F(AlarmRoad, AnAlarmBecomesAMailAndAnSmsWhoseRowsSaySo)
     EXPECT_TRUE(RunUntil([&] { return smtp.mails.size() == 1 && modem.sentPdus.size() == 1; }));
     EXPECT_EQ(smtp.mails.at(0).recipient, "owner@example.org");
     EXPECT_TRUE(RunUntil([&] { return db.QueryInt("select count(*) from SMSHTTPSERV where DEVICEANSWER='OK'") == 1; }));
+    EXPECT_TRUE(RunUntil([&] { return std::ranges::count(SendStatuses(), kSendWaiting) == 0; }));
     EXPECT_THAT(SendStatuses(), ElementsAre(kSendHandedToMail, kSendHandedToModem));
 }
 
