@@ -45,6 +45,12 @@ Status Sync(const QString& path)
 
 } // namespace
 
+bool IsNameTaken(const QString& path)
+{
+    const QFileInfo file(path);
+    return file.exists() || file.isSymLink();
+}
+
 Result<QByteArray> ReadFile(const QString& path, qint64 maxSize)
 {
     QFile file(path);

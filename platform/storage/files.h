@@ -11,6 +11,9 @@ namespace platform {
 
 enum class FileAccess { Usual, OwnerOnly };
 
+/// True also for a link that leads nowhere: it stands for a file on a disk that is not mounted yet.
+bool IsNameTaken(const QString& path);
+
 /// The whole file. One that is longer than `maxSize` is refused.
 Result<QByteArray> ReadFile(const QString& path, qint64 maxSize = qint64{1} << 30);
 

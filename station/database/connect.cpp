@@ -1,14 +1,15 @@
 #include "station/database/connect.h"
 
 #include "common/threads/event_wait.h"
+#include "platform/storage/files.h"
 #include "station/core/operator_interface.h"
 #include "station/core/settings/stored_secrets.h"
 #include "station/database/backup/reserve_copy.h"
 #include "station/database/creation.h"
+#include "station/database/earlier_database.h"
 #include "station/database/station_state.h"
 
 #include <QDebug>
-#include <QFileInfo>
 
 namespace {
 
@@ -26,8 +27,7 @@ Status ConnectUnderBanner(StationState& state, OperatorInterface& ui, const std:
 
 void CreateIfAbsent(const QString& path, const s_ProgramSettings& settings)
 {
-    // A link that leads nowhere stands for a database on a disk that is not mounted yet.
-    if (const QFileInfo file(path); file.exists() || file.isSymLink())
+    if (platform::IsNameTaken(path))
         return;
     if (settings.IsLocked(settings.m_chiefPassword))
         throw DatabaseError(DescribeLockedSecrets(settings));
@@ -41,8 +41,10 @@ void CreateIfAbsent(const QString& path, const s_ProgramSettings& settings)
 
 Status ConnectServerDatabase(StationState& state, OperatorInterface& ui)
 {
+    const s_DBLocation location = s_DBLocation::Default();
+    if (Status adopted = AdoptEarlierDatabase(location.path, ui); !adopted)
+        return adopted;
     return ConnectUnderBanner(state, ui, [&] {
-        const s_DBLocation location = s_DBLocation::Default();
         CreateIfAbsent(location.path, state.m_settings);
         state.m_db.Open(location);
         // On a full disk that has to wait, and the station works all the same.

@@ -90,8 +90,14 @@ Status DB_GbakBackup(const QString& databaseFile, const QString& backupFile)
 Status DB_GbakRestore(const QString& backupFile, const QString& databaseFile)
 {
     return ProduceFile(backupFile, databaseFile, [&](const QString& draft) {
-        return RunProgramAndWait(
-            {"gbak", {"-c", "-o", "-v", "-p", QString::number(kDatabasePageSize), Absolute(backupFile), draft}});
+        QStringList arguments{"-c", "-o", "-v", "-p", QString::number(kDatabasePageSize), Absolute(backupFile), draft};
+        const Status restored = RunProgramAndWait({"gbak", arguments});
+        if (restored || !restored.Reason().contains("-FIX_FSS_METADATA"))
+            return restored;
+        // Firebird 1.5 kept the texts of its metadata in Windows-1251. The option would garble those of a sound backup.
+        QFile::remove(draft);
+        return RunProgramAndWait({"gbak", arguments << "-fix_fss_metadata"
+                                                    << "WIN1251"});
     });
 }
 

@@ -7,9 +7,39 @@
 #include "station/database/schema/schema_operations.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 
 namespace {
+
+/// A station's own settings of a message type, as compared with the defaults they were made from.
+struct EditedMessageType {
+    bool needsQuit = false;
+    bool neededQuitByDefault = false;
+    QString text;
+};
+using EditedMessageTypes = std::map<int, EditedMessageType>;
+
+EditedMessageTypes ReadEditedMessageTypes(Database& db)
+{
+    EditedMessageTypes edited;
+    for (const Row& row : db.Query("select MESS_TYPE, IS_QUIT, DEF_IS_QUIT, MESS_TEXT from MESS_TYPES "
+                                   "where IS_QUIT <> DEF_IS_QUIT or MESS_TEXT <> DEF_MESS_TEXT"))
+        edited[row.Int(0)] = {row.Bool(1), row.Bool(2), row.Text(3)};
+    return edited;
+}
+
+/// The edits that are lost, for the operator to make again.
+QStringList DescribeLostEdits(Database& db, const EditedMessageTypes& edited)
+{
+    QStringList lost;
+    for (const auto& [code, type] : edited) {
+        const auto now = db.QueryRow("select IS_QUIT, MESS_TEXT from MESS_TYPES where MESS_TYPE = ?", {code});
+        if (!now || now->Bool(0) != type.needsQuit || now->Text(1) != type.text)
+            lost << QString("%1: \"%2\", квитирование: %3").arg(code).arg(type.text, type.needsQuit ? "да" : "нет");
+    }
+    return lost;
+}
 
 void WriteMessageType(Database& db, int code, int color, bool needsQuit, const QString& text, const QString& loaderText)
 {
@@ -76,9 +106,10 @@ void WriteFirstObjectType(Database& db, TimeKey now)
 
 } // namespace
 
-void RefreshMessageTypes(Database& db)
+QStringList RefreshMessageTypes(Database& db)
 {
     Transaction transaction(db);
+    const EditedMessageTypes edited = ReadEditedMessageTypes(db);
     db.Execute("update MESS_TYPES set MESS_IS_TEMP = 1");
     for (const DeviceCode& code : DeviceCodes()) {
         if (code.name)
@@ -87,7 +118,14 @@ void RefreshMessageTypes(Database& db)
     for (const SeedStationMessage& message : kSeedStationMessages)
         WriteMessageType(db, message.code, message.color, message.needsQuit, message.text, "_");
     db.Execute("delete from MESS_TYPES where MESS_IS_TEMP <> 0");
+    // Who has asked to acknowledge a message must not find it passing by unseen.
+    for (const auto& [code, type] : edited) {
+        if (type.needsQuit && !type.neededQuitByDefault)
+            db.Execute("update MESS_TYPES set IS_QUIT = 1 where MESS_TYPE = ?", {code});
+    }
+    const QStringList lost = DescribeLostEdits(db, edited);
     transaction.Commit();
+    return lost;
 }
 
 void WriteFirstGroups(Database& db)

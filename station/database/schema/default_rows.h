@@ -1,10 +1,13 @@
 #pragma once
 
+#include <QStringList>
+
 class Database;
 
 /// Leaves exactly the default message types, with their default texts, colours and acknowledgement flags.
-/// The sounds and colours that operators chose for them stay.
-void RefreshMessageTypes(Database& db);
+/// The sounds and colours that operators chose for them stay, and so does an acknowledgement that they have asked for.
+/// Returns the types of which an operator's text or flag is lost, as the operator should read it.
+QStringList RefreshMessageTypes(Database& db);
 
 /// A database without groups gets group 1 and those of its objects, all shown on the server. A group without a row is
 /// disabled: the journal and the lamp panel then hide its objects.

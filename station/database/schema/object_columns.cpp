@@ -65,7 +65,7 @@ const ColumnList& ObjectMainColumns()
         {"M_BREPPERIODALARMS", "SMALLINT", "DEFAULT 1"},
         {"M_BCALMDOWNTEMPERS", "SMALLINT", "DEFAULT 0"},
         {"M_BCALMBATTRDNKEYRINGS", "SMALLINT", "DEFAULT 0"},
-        {"M_BIS_J_SERIES", "SMALLINT", "DEFAULT 0"},
+        {.name = "M_BIS_J_SERIES", .type = "SMALLINT", .options = "DEFAULT 0", .formerName = "M_BIS_ZH_SERIES"},
         {"M_BIS_KOMMERCE", "SMALLINT", "DEFAULT 0"},
         {"HIDE_SPECIAL_SYMB", "SMALLINT", "DEFAULT 0"},
         {"DONT_SHOW_OFFED_PERIODICS", "SMALLINT", "DEFAULT 0"},

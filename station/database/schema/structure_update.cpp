@@ -39,13 +39,13 @@ constexpr const char* kObsoleteTriggers[] = {
 };
 
 constexpr const char* kObsoleteTables[] = {
-    "T_4P2_MESSAGES", "HOLIDAYS",    "MESS_LOG_W2", "MESS_LOG_W3",  "MESS_LOG_W4",   "MESS_LOG_W5",     "MESS_LOG_W6",
+    "T_4P2_MESSAGES", "MESS_LOG_W2", "MESS_LOG_W3", "MESS_LOG_W4",  "MESS_LOG_W5",   "MESS_LOG_W6",
     "MESS_LOG_W7",    "MESS_LOG_W8", "MESS_LOG_W9", "MESS_LOG_W10", "MESS_LOG_W255", "OBJZ_EDITINGNOW",
 };
 
 constexpr const char* kObsoleteTablesIfEmpty[] = {
-    "OBJECTS_4P2",         "OBJECTS_DATA",        "OBJECTS_FEEDBACK",  "R5T_OBJ_DESRC",
-    "R5T_CLIENTS_REGDATA", "ADDRESSEZ_GUIDZ_R5T", "OBJECTS_ADDEVENTS",
+    "HOLIDAYS",      "OBJECTS_4P2",         "OBJECTS_DATA",        "OBJECTS_FEEDBACK",
+    "R5T_OBJ_DESRC", "R5T_CLIENTS_REGDATA", "ADDRESSEZ_GUIDZ_R5T", "OBJECTS_ADDEVENTS",
 };
 
 constexpr const char* kRightsColumns[] = {
@@ -92,6 +92,16 @@ void UpdateTables(Database& db, const StructureUpdateContext& context)
         DB_EnsureTable(db, table);
         ReportProgress(context, ++done * kShareOfProgress / int(StationTables().size()));
     }
+}
+
+bool HasFormerColumns(Database& db)
+{
+    return std::ranges::any_of(StationTables(), [&](const TableDefinition& table) {
+        return std::ranges::any_of(table.columns, [&](const ColumnDefinition& column) {
+            return column.formerName && DB_FieldExists(db, table.name, column.formerName) &&
+                   !DB_FieldExists(db, table.name, column.name);
+        });
+    });
 }
 
 void ResetSoundDefault(Database& db)
@@ -141,17 +151,33 @@ void ConvertData(Database& db, const StructureUpdateContext& context)
     }
 }
 
-/// A table that cannot be dropped does no harm by staying.
-void DropObsoleteTables(Database& db)
+/// A table that cannot be dropped does no harm by staying. Those that stay for their rows are named to the operator.
+void DropObsoleteTables(Database& db, const StructureUpdateContext& context)
 {
     for (const char* table : kObsoleteTables)
         std::ignore = TryDatabase([&] { DB_DropTable(db, table); });
+    QStringList kept;
     for (const char* table : kObsoleteTablesIfEmpty) {
         std::ignore = TryDatabase([&] {
             if (DB_TableIsEmpty(db, table))
                 DB_DropTable(db, table);
+            else
+                kept << table;
         });
     }
+    if (!kept.isEmpty())
+        Notify(context, {"Данные этих таблиц прежней версии не перенесены. Они оставлены в базе, но программа их не "
+                         "использует: " +
+                             kept.join(", ") + ".\n\nЧто из них нужно (например праздники, HOLIDAYS), внесите заново.",
+                         kUpgradeCaption});
+}
+
+void ResetMessageTypes(Database& db, const StructureUpdateContext& context)
+{
+    if (const QStringList lost = RefreshMessageTypes(db); !lost.isEmpty())
+        Notify(context,
+               {"Виды сообщений получили стандартные тексты и квитирование. Прежде у вас было:\n\n" + lost.join('\n'),
+                kUpgradeCaption});
 }
 
 } // namespace
@@ -172,6 +198,9 @@ void DB_CreateStructure(Database& db, const StructureUpdateContext& context)
 QStringList DB_CompleteStructure(Database& db)
 {
     QStringList failures;
+    // A column that a procedure uses cannot be renamed. Those emptied here are written anew below.
+    if (HasFormerColumns(db))
+        DB_StoredProcedureNames(db);
     for (const TableDefinition& table : StationTables())
         failures += DB_CompleteTable(db, table);
     for (const QString& procedure : StoredProcedureTexts()) {
@@ -220,7 +249,7 @@ void DB_UpdateStructure(Database& db, const StructureUpdateContext& context)
     EnsureVersionRow(db, context);
     EnsureSharedSettingsRow(db);
     ConvertData(db, context);
-    DropObsoleteTables(db);
+    DropObsoleteTables(db, context);
     ReportProgress(context, 62);
 
     DB_HashClearPasswords(db);
@@ -234,7 +263,7 @@ void DB_UpdateStructure(Database& db, const StructureUpdateContext& context)
     db.Execute("execute procedure pr_CLEAR_OBJECTS_FANTOMS");
     ReportProgress(context, 87);
 
-    RefreshMessageTypes(db);
+    ResetMessageTypes(db, context);
     ReportProgress(context, 92);
     WriteDefaultRows(db);
     ReportProgress(context, 100);

@@ -1,3 +1,4 @@
+#include "common/text/cp1251.h"
 #include "platform/storage/files.h"
 #include "platform/storage/installation.h"
 #include "station/database/backup/backup_commands.h"
@@ -86,6 +87,20 @@ TEST_F(BackupTest, ADatabaseBehindALinkIsRestoredWhereItLies)
     ASSERT_TRUE(DB_GbakRestore(backup, live));
     EXPECT_TRUE(QFileInfo(live).isSymLink());
     EXPECT_EQ(ObjectsIn(elsewhere), 1);
+}
+
+TEST_F(BackupTest, ABackupWhoseMetadataAreInWindows1251IsRestored)
+{
+    const QString other = InstallationPath("other.fdb");
+    db.Execute("comment on table OBJECTS is 'Qwertz'");
+    ASSERT_TRUE(DB_GbakBackup(live, backup));
+    QByteArray content = *platform::ReadFile(backup);
+    ASSERT_TRUE(content.contains("Qwertz"));
+    ASSERT_TRUE(platform::ReplaceFile(backup, content.replace("Qwertz", ToCp1251("Склады"))));
+
+    const Status restored = DB_GbakRestore(backup, other);
+    ASSERT_TRUE(restored) << restored.Reason().toStdString();
+    EXPECT_EQ(ObjectsIn(other), 1);
 }
 
 TEST_F(BackupTest, NoFailureCostsTheLiveData)

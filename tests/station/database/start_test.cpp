@@ -2,6 +2,7 @@
 #include "platform/storage/installation.h"
 #include "station/database/connect.h"
 #include "station/database/message_hold.h"
+#include "station/database/schema/structure_update.h"
 #include "station/database/schema/tables.h"
 #include "station/database/upgrade.h"
 #include "tests/support/station/scripted_operator.h"
@@ -35,6 +36,40 @@ TEST(ConnectTest, AFileThatCannotBeOpenedIsReportedAndLeftAlone)
     EXPECT_TRUE(ConnectServerDatabase(state, ui).Reason().startsWith("Не удалось подключиться к базе данных"));
     EXPECT_FALSE(state.m_db.IsOpen());
     EXPECT_EQ(*platform::ReadFile(path), "damaged");
+}
+
+TEST(ConnectTest, ADatabaseCopiedFromAnEarlierVersionIsNeverAnsweredWithAnEmptyOne)
+{
+    StationState state;
+    ScriptedOperator ui;
+    const QDir folder(platform::InstallationPath("BASE"));
+    const QString copied = folder.filePath("ZORVAN2.FDB");
+    CopyTestDatabase(copied);
+    const auto countObjects = [&] {
+        EXPECT_TRUE(ConnectServerDatabase(state, ui));
+        return state.m_db.QueryInt("select count(*) from OBJECTS");
+    };
+    {
+        Database old;
+        old.Open(s_DBLocation::LocalFile(copied));
+        old.Execute("insert into OBJECTS (NOMER, RAZDEL) values (12, 3)");
+    }
+    EXPECT_EQ(countObjects(), 1);
+    EXPECT_FALSE(QFile::exists(copied));
+    state.m_db.Close();
+
+    // The mark of a file of Firebird 1.5.
+    const QString path = s_DBLocation::Default().path;
+    const QByteArray older = platform::ReadFile(path)->replace(18, 2, QByteArray("\x0A\0", 2));
+    ASSERT_TRUE(platform::ReplaceFile(path, older));
+    ui.WillAnswer(Answer::Cancel);
+    EXPECT_TRUE(ConnectServerDatabase(state, ui).Reason().contains("*.FBK"));
+    EXPECT_TRUE(*platform::ReadFile(path) == older);
+    ui.WillAnswer(Answer::Ok);
+    EXPECT_EQ(countObjects(), 0);
+    const QStringList aside = folder.entryList({"Zorvan2_*.fdb"});
+    ASSERT_EQ(aside.size(), 1);
+    EXPECT_TRUE(*platform::ReadFile(folder.filePath(aside[0])) == older);
 }
 
 class UpgradeDriverTest : public DatabaseTest {
@@ -173,6 +208,22 @@ TEST_F(UpgradeDriverTest, ACurrentDatabaseGetsWhatItLacksAndKeepsItsRows)
     const std::size_t notices = ui.Notices().size();
     ASSERT_TRUE(Upgrade({}));
     EXPECT_EQ(ui.Notices().size(), notices) << ui.NoticeTexts().last().toStdString();
+}
+
+TEST_F(UpgradeDriverTest, AColumnOfACurrentDatabaseMayHaveItsFormerName)
+{
+    db.Execute("update SYS_PARAM set DB_VERSION=30010");
+    DB_StoredProcedureNames(db);
+    for (const char* change : {
+             "alter table OBJECTS alter M_BIS_J_SERIES to M_BIS_ZH_SERIES",
+             "update OBJECTS set M_BIS_ZH_SERIES = 1",
+             "create or alter procedure pr_GET_LASTCHA_OBJECTZ returns (SERIES smallint) as "
+             "begin for select M_BIS_ZH_SERIES from OBJECTS into :SERIES do suspend; end",
+         })
+        db.Execute(change);
+    ASSERT_TRUE(Upgrade({}));
+    EXPECT_TRUE(ui.Notices().empty());
+    EXPECT_EQ(db.QueryInt("select M_BIS_J_SERIES from pr_GET_LASTCHA_OBJECTZ(-1)"), 1);
 }
 
 TEST_F(UpgradeDriverTest, AVersionMarkThatDoesNotHoldIsReported)

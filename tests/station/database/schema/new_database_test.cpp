@@ -63,7 +63,8 @@ TEST_F(NewDatabase, AnUpdateChangesNoSchemaAndResetsOnlyWhatTheStationOwns)
     EXPECT_EQ(Select("select DEVICE_DESC from DEVICESOFUSER"), "own");
     EXPECT_EQ(Select("select UID, M_FIREMONITORING_PORT from INTER_WS_SETTS"), "0|81");
     EXPECT_EQ(Select("select DEST_WS from OBJ_GROUPS"), "-2|");
-    EXPECT_TRUE(m_notices.isEmpty());
+    ASSERT_EQ(m_notices.size(), 1);
+    EXPECT_TRUE(m_notices[0].contains("517: \"x\"")) << "The station's own text is lost";
 }
 
 } // namespace

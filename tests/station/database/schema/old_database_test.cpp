@@ -150,6 +150,32 @@ TEST_F(OldDatabase, ConvertsItsReferenceTables)
               "80|9|12739|wav");
 }
 
+TEST_F(OldDatabase, KeepsTheAcknowledgementsThatAStationHasAskedForAndNamesWhatItLoses)
+{
+    Run({"alter table MESS_TYPES add MESS_TEXT varchar(100), add DEF_MESS_TEXT varchar(100), add IS_QUIT smallint, "
+         "add DEF_IS_QUIT smallint",
+         "insert into MESS_TYPES values (9, null, 'a', 'a', 1, 0)",
+         "insert into MESS_TYPES values (80, null, 'a', 'a', 0, 1)",
+         "insert into MESS_TYPES values (517, null, 'Ours', 'a', 0, 0)", "create table HOLIDAYS (H date)",
+         "insert into HOLIDAYS values ('2020-01-01')", "alter table OBJECTS add M_BIS_ZH_SERIES smallint default 0",
+         "update OBJECTS set M_BIS_ZH_SERIES = 1"});
+
+    Upgrade();
+
+    EXPECT_EQ(
+        Select("select MESS_TYPE, IS_QUIT, DEF_IS_QUIT from MESS_TYPES where MESS_TYPE in (9, 80, 517) order by 1"),
+        "9|1|0; 80|1|1; 517|0|0");
+    EXPECT_EQ(Select("select count(*) from HOLIDAYS"), "1");
+    const QString told = m_notices.join('\n');
+    EXPECT_TRUE(told.contains("80: ") && told.contains("517: \"Ours\"") && told.contains("HOLIDAYS"));
+    EXPECT_EQ(Select("select M_BIS_J_SERIES from pr_GET_LASTCHA_OBJECTZ(-1)"), "1");
+
+    m_notices.clear();
+    Upgrade();
+    EXPECT_EQ(Select("select IS_QUIT, DEF_IS_QUIT from MESS_TYPES where MESS_TYPE = 9"), "1|0");
+    EXPECT_FALSE(m_notices.join('\n').contains("517: "));
+}
+
 TEST_F(OldDatabase, LetsContactIdThroughTheMailFiltersThatAreOn)
 {
     Run({"insert into OBJECTS (NOMER, RAZDEL) values (13, 1)",
