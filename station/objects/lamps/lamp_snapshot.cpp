@@ -150,6 +150,9 @@ void LampSnapshotEntry_ToObject(const s_LampSnapshotEntry& entry, CObjectConditi
 
 Status m_a_SnapShot_ToFile(CZV3ObjectsList& objects)
 {
+    // A station that moves in brings the file before its database is restored.
+    if (objects.m_a_ConditionsNP_size() == int(objects.m_a_ConditionsNP_contains(kControlPanelAddr)))
+        return {};
     Json::Value root(Json::arrayValue);
     objects.ForEach([&](s_ObjAddr key, const CObjectCondition& object, const s_ObjTimers& timers) {
         const Entry& entry = objects.m_a_SnapShot[key] = LampSnapshotEntry_FromObject(object, timers);

@@ -51,7 +51,7 @@ ObjectNumbering GetObjectNumberingLimits(Database& db);
 s_LampSnapshotEntry LampSnapshotEntry_FromObject(const CObjectCondition& object, const s_ObjTimers& timers);
 void LampSnapshotEntry_ToObject(const s_LampSnapshotEntry& entry, CObjectCondition& object, s_ObjTimers& timers);
 
-/// Takes the state of all objects and replaces the file.
+/// Takes the state of all objects and replaces the file, unless there is no object but the control panel.
 Status m_a_SnapShot_ToFile(CZV3ObjectsList& objects);
 /// Reads the file into `m_a_SnapShot`. When it yields nothing the server reads the older snapshot.sso, once.
 void m_a_SnapShot_FrFile(CZV3ObjectsList& objects, quint8 workstation, ObjectNumbering numbering);

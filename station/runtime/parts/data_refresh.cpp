@@ -15,6 +15,12 @@ namespace {
 constexpr int kReportAfterSeconds = 5;
 constexpr int kReportPeriodSeconds = 60;
 
+bool HasMonitoredObjects(Database& db)
+{
+    constexpr auto kNotThePanel = "select first 1 1 from OBJECTS where NOMER <> ? or RAZDEL <> ?";
+    return db.QueryRow(kNotThePanel, {kControlPanelAddr.NOMER, kControlPanelAddr.RAZDEL}).has_value();
+}
+
 } // namespace
 
 DataRefresh::DataRefresh(const StationContext& station, FireMonitoring& fireMonitoring)
@@ -50,7 +56,12 @@ DataRefresh::DataRefresh(const StationContext& station, FireMonitoring& fireMoni
 bool DataRefresh::LoadWorkingData(Progress* progress)
 {
     StationState& state = m_station.state;
-    m_a_SnapShot_FrFile(m_station.data.m_Objects, state.Workstation(), GetObjectNumberingLimits(state.m_db));
+    // A station that moves in brings the snapshot before its database is restored. A database that does not answer
+    // fails the load too, which reports it.
+    std::ignore = TryDatabase([&] {
+        if (HasMonitoredObjects(state.m_db))
+            m_a_SnapShot_FrFile(m_station.data.m_Objects, state.Workstation(), GetObjectNumberingLimits(state.m_db));
+    });
     return LoadAllReferenceData(m_station.data, state, m_station.ui, progress);
 }
 
