@@ -38,10 +38,12 @@ QString MapStoredPath(const QString& storedPath)
 {
     static const QRegularExpression separators(R"([\\/]+)");
     static const QRegularExpression home("^C:/ZORVAN2(?=/|$)", QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression otherDrive(R"(^([A-Za-z]:|\\))");
 
     const QString path = QString(storedPath).replace(separators, "/");
-    const auto match = home.match(path);
-    return match.hasMatch() ? InstallationFolder() + path.mid(match.capturedLength()) : path;
+    if (const auto match = home.match(path); match.hasMatch())
+        return InstallationFolder() + path.mid(match.capturedLength());
+    return otherDrive.match(storedPath).hasMatch() ? QString() : path;
 }
 
 QByteArray InstallationIdentity()

@@ -17,6 +17,7 @@ QString InstallationPath(const QString& relativePath);
 Status CreateInstallationFolder();
 
 /// A path as settings store it, made usable here: "C:\ZORVAN2\" is the installation folder, backslashes are slashes.
+/// Empty for any other folder of a Windows computer: it is nowhere here.
 QString MapStoredPath(const QString& storedPath);
 
 /// Sixteen bytes that differ between machines and between the installations of one machine, and never change.

@@ -1,12 +1,15 @@
 #include "station/runtime/client_start.h"
 
 #include "station/core/operator_interface.h"
+#include "station/core/settings/stored_secrets.h"
 #include "station/database/connect.h"
 #include "station/database/station_state.h"
 #include "station/runtime/console_interface.h"
 #include "station/runtime/parts/data_refresh.h"
 #include "station/runtime/parts/links/station_network.h"
 #include "station/runtime/shift/operator_shift.h"
+
+#include <QScopeGuard>
 
 namespace {
 
@@ -31,6 +34,15 @@ ClientStart::ClientStart(const StationContext& station, StationNetwork& network,
 
 void ClientStart::Run(bool keepOperator)
 {
+    s_ProgramSettings& settings = m_station.state.m_settings;
+    const bool lacksPassword = IsPasswordLeftBehind(settings);
+    // One that the server has not accepted is not stored, or nobody would be asked again.
+    const auto forgetRefused = qScopeGuard([&] {
+        if (lacksPassword && !m_station.state.m_bWorking)
+            settings.SetNetAccount(settings.GetNetLogin(), {});
+    });
+    if (lacksPassword && !AskPassword())
+        return;
     const auto progress = m_station.ui.StartProgress({.caption = "......"});
     while (!ClientStartUp(*progress, keepOperator)) {
         Disconnect();
@@ -40,7 +52,7 @@ void ClientStart::Run(bool keepOperator)
             return;
         if (stopped) {
             progress->Show(false);
-            if (!AskClientRetry())
+            if (!AskClientRetry() || (lacksPassword && !AskPassword()))
                 return;
             progress->ResetStop();
             progress->Show(true);
@@ -107,6 +119,18 @@ void ClientStart::Disconnect()
     m_network.Client().Stop();
     m_station.state.m_bDataLoaded = false;
     m_station.state.m_db.Close();
+}
+
+/// Without one the program ends.
+bool ClientStart::AskPassword()
+{
+    s_ProgramSettings& settings = m_station.state.m_settings;
+    const auto password = m_station.console.AskWorkstationPassword(settings.GetNetLogin());
+    if (password)
+        settings.SetNetAccount(settings.GetNetLogin(), *password);
+    else
+        m_station.console.RequestExit();
+    return password.has_value();
 }
 
 bool ClientStart::AskClientRetry()

@@ -26,6 +26,7 @@ private:
     bool LoadFromServer(const QString& databasePath, Progress& progress, bool quiet);
     Status OpenServersDatabase(const QString& path, Progress& progress);
     void Disconnect();
+    bool AskPassword();
     bool AskClientRetry();
 
     const StationContext m_station;

@@ -24,6 +24,9 @@ public:
     /// The warning before a structure update.
     virtual UpgradeConsent AskUpgradeConsent() = 0;
 
+    /// The password with which this client logs in to its server; nothing when the dialog was cancelled.
+    virtual std::optional<QString> AskWorkstationPassword(const QString& login) = 0;
+
     /// "Не удалось запустить клиент." True when this workstation is to be the server from its next start.
     virtual bool AskToBecomeServer() = 0;
 

@@ -65,6 +65,7 @@ void StartConfiguredProgram(const StationContext& station, const QString& argume
     const QString program = station.state.m_settings.m_calltoProgrammString.trimmed();
     if (program.isEmpty())
         return;
-    if (const Status started = platform::StartDetached(platform::MapStoredPath(program), {argument}); !started)
+    const QString path = platform::MapStoredPath(program);
+    if (const Status started = platform::StartDetached(path.isEmpty() ? program : path, {argument}); !started)
         station.ui.Notify({.text = started.Reason(), .severity = Severity::Error});
 }

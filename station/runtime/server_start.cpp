@@ -8,6 +8,7 @@
 #include "station/runtime/parts/data_refresh.h"
 #include "station/runtime/shift/operator_accounts.h"
 #include "station/runtime/shift/operator_shift.h"
+#include "station/runtime/stored_settings.h"
 
 #include <QDebug>
 
@@ -36,6 +37,7 @@ Preparation PrepareDatabase(const StationContext& station, DataRefresh& refresh)
     // Rows that keep their change times still load, so one that is locked must not leave the station deaf.
     if (const Status touched = DB_InitTables_TouchAll(station.state.m_db, progress.get()); !touched)
         qWarning().noquote() << "The reference tables keep their change times:" << touched.Reason().simplified();
+    MakeRoomForJournal(station.state, station.ui);
     if (refresh.LoadWorkingData(progress.get()))
         return Preparation::Loaded;
     station.ui.Notify({.text = "Не удалось загрузить рабочие данные из базы.", .severity = Severity::Error});

@@ -3,11 +3,8 @@
 #include "common/threads/locked_queue.h"
 #include "platform/storage/files.h"
 #include "platform/storage/installation.h"
-#include "platform/storage/settings_store.h"
 #include "station/core/operator_interface.h"
 #include "station/core/pictures/picture_store.h"
-#include "station/core/settings/settings_documents.h"
-#include "station/core/settings/stored_secrets.h"
 #include "station/database/message_hold.h"
 #include "station/events/decoder/scrambling.h"
 #include "station/events/journal/journal.h"
@@ -30,14 +27,13 @@
 #include "station/runtime/server_start.h"
 #include "station/runtime/shift/operator_shift.h"
 #include "station/runtime/sound/station_sounds.h"
+#include "station/runtime/stored_settings.h"
 #include "station/runtime/supervisor.h"
 
 #include <QScopedValueRollback>
 
 namespace {
 
-constexpr auto kRowsLimitValue = "m_dwdRowsInWatcherGrid";
-constexpr quint32 kDefaultRowsLimit = 500000;
 constexpr std::size_t kMaxCallingPersons = 1000;
 
 void CreateFolders()
@@ -47,37 +43,6 @@ void CreateFolders()
         made = platform::MakeFolders(platform::InstallationPath("MESS_SOUNDS/DEMO"));
     if (!made)
         qWarning().noquote() << "The installation folder is incomplete:" << made.Reason();
-}
-
-/// The row limit comes first: the remainder, stored or the usual one, is judged against it.
-void LoadSettings(s_ProgramSettings& settings)
-{
-    const platform::s_RegistryKey vars(kSettingsStoreVarsKey);
-    settings.SetLogLimit(vars.ReadDword(kRowsLimitValue).value_or(kDefaultRowsLimit));
-    settings.UpdateLogAutoSave();
-    LoadSettingsDocuments(settings);
-}
-
-/// False for a client that cannot log in to its server without them. A server goes on with what needs no secret.
-bool TellOfLockedSecrets(const StationState& state, OperatorInterface& ui)
-{
-    const s_ProgramSettings& settings = state.m_settings;
-    QString text = DescribeLockedSecrets(settings);
-    if (text.isEmpty())
-        return true;
-    qWarning().noquote() << "Stored secrets do not open:" << text.simplified();
-
-    if (!state.IsServer() &&
-        (settings.IsLocked(settings.m_netPassword) || settings.IsLocked(settings.m_databasePassword))) {
-        ui.Ask({.text = "Подключиться к серверу невозможно.\n\n" + text,
-                .choices = Choices::Ok,
-                .severity = Severity::Error});
-        return false;
-    }
-    if (state.IsServer() && state.m_edition == Edition::Plus && settings.IsLocked(settings.m_linkKey))
-        text.prepend("ТРЕВОГИ ОТ ПРИЁМНИКА НЕ ПРИНИМАЮТСЯ. Они ждут в приёмнике: не закрывайте его.\n\n");
-    ui.Notify({.text = text, .severity = Severity::Error});
-    return true;
 }
 
 template <typename Part, typename... Arguments>
@@ -128,7 +93,7 @@ StationRuntime::StationRuntime(const RuntimeOptions& options, OperatorInterface&
 {
     CreateFolders();
     m_parts.reset(new Parts{options, ui, console});
-    LoadSettings(m_parts->state.m_settings);
+    LoadStoredSettings(m_parts->state.m_settings);
 
     connect(&m_parts->processor, &MessageProcessor::LampsChanged, this, &StationRuntime::LampsChanged);
     connect(&m_parts->journal, &Journal::LampsChanged, this, &StationRuntime::LampsChanged);
@@ -172,8 +137,8 @@ void StationRuntime::Start(bool keepOperator)
     }
 
     const QScopedValueRollback starting(parts.state.m_bStartInProgress, true);
-    LoadSettings(parts.state.m_settings);
-    if (!TellOfLockedSecrets(parts.state, parts.ui)) {
+    const DocumentFaults faults = LoadStoredSettings(parts.state.m_settings);
+    if (!TellOfUnreadSettings(parts.state, parts.ui, faults)) {
         parts.console.RequestExit();
         return;
     }
@@ -276,11 +241,7 @@ QString StationRuntime::Title() const
 
 bool StationRuntime::SaveSettings()
 {
-    s_ProgramSettings& settings = State().m_settings;
-    Status saved = settings.SaveLoadJson(true, Data().m_a_SendWays);
-    const platform::s_RegistryKey vars(kSettingsStoreVarsKey);
-    if (!vars.WriteDword(kRowsLimitValue, settings.m_dwdRowsInWatcherGrid) && saved)
-        saved = Failure{"Не удалось сохранить размер журнала событий"};
+    const Status saved = SaveStoredSettings(State().m_settings, Data().m_a_SendWays);
     if (!saved)
         Ui().Notify({.text = saved.Reason(), .severity = Severity::Error});
     else if (State().m_bWorking)

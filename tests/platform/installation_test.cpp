@@ -31,7 +31,8 @@ TEST(Installation, MapsStoredPaths)
 {
     EXPECT_EQ(MapStoredPath(R"(c:\zorvan2\\BASE\Zorvan2.fdb)"), InstallationPath("BASE/Zorvan2.fdb"));
     EXPECT_EQ(MapStoredPath(R"(C:\ZORVAN2)"), InstallationFolder());
-    EXPECT_EQ(MapStoredPath(R"(C:\ZORVAN22\x)"), "C:/ZORVAN22/x");
+    for (const char* elsewhere : {R"(C:\ZORVAN22\x)", "d:/copies", R"(\\server\copies\)"})
+        EXPECT_EQ(MapStoredPath(elsewhere), "") << elsewhere;
     EXPECT_EQ(MapStoredPath("/srv//copies/"), "/srv/copies/");
     EXPECT_FALSE(OthersCanRead(InstallationPath("BASE")));
 }

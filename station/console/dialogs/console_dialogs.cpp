@@ -2,6 +2,7 @@
 
 #include "station/console/dialogs/database_dialogs.h"
 #include "station/console/dialogs/operator_access_dialog.h"
+#include "station/console/dialogs/workstation_password_dialog.h"
 #include "station/console/frame/main_frame.h"
 #include "station/console/view/main_view.h"
 #include "station/runtime/shift/operator_login.h"
@@ -30,6 +31,12 @@ UpgradeConsent ConsoleDialogs::AskUpgradeConsent()
 {
     CScaryMemorizDialog dialog(m_frame);
     return dialog.Run() ? dialog.Consent() : UpgradeConsent{};
+}
+
+std::optional<QString> ConsoleDialogs::AskWorkstationPassword(const QString& login)
+{
+    WorkstationPasswordDialog dialog(m_frame, login);
+    return dialog.Run() ? std::optional(dialog.Password()) : std::nullopt;
 }
 
 bool ConsoleDialogs::AskToBecomeServer()

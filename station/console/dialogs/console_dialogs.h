@@ -15,6 +15,7 @@ public:
     std::optional<quint16> AskOperator(const OperatorLogin& login) override;
     bool AskToConnectAgain(const QString& failure, const std::function<Status()>& connect) override;
     UpgradeConsent AskUpgradeConsent() override;
+    std::optional<QString> AskWorkstationPassword(const QString& login) override;
     bool AskToBecomeServer() override;
     bool IsConfiguratorEditing() const override;
     void RequestExit() override;

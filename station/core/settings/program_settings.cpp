@@ -37,8 +37,8 @@ void s_ProgramSettings::SetNetAccount(const QString& login, const QString& passw
 
 bool s_ProgramSettings::IsLocked(const QString& secret) const
 {
-    return std::ranges::any_of(m_secretsAsRead, [&](const auto& entry) {
-        return !entry.second.whyLocked.isEmpty() && entry.second.stored == secret;
+    return !secret.isEmpty() && std::ranges::any_of(m_secretsAsRead, [&](const auto& entry) {
+        return !entry.second.whyLocked.isEmpty() && entry.second.value == secret;
     });
 }
 

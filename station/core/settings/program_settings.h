@@ -106,9 +106,9 @@ struct ResettableSettings {
 
 /// A key or password as the last load found it.
 struct SecretAsRead {
-    QString stored;
+    QString stored; ///< Empty when its document could not be read.
     QString value;
-    QString whyLocked = {}; ///< Empty unless `stored` is sealed and did not open; `value` is then the same text.
+    QString whyLocked = {}; ///< Empty unless `stored` is sealed and did not open, or there was no reading it.
 };
 
 /// The settings of one workstation. A plain value that belongs to the GUI thread: workers get copies of what they need.
@@ -155,15 +155,17 @@ struct s_ProgramSettings : ResettableSettings {
     QString m_programmingPassword = "902119";
     std::map<QString, SecretAsRead> m_secretsAsRead; ///< By their keys in the documents.
 
-    /// Whether this value of a secret is only its sealed text, which did not open. It must not be used then.
+    /// Whether this value of a secret is only its sealed text, which did not open, or the default in place of one that
+    /// could not be read. It must not be used then.
     bool IsLocked(const QString& secret) const;
 
     void SetDefaults() { static_cast<ResettableSettings&>(*this) = {}; }
     void SetTunnelDefaults();
 
     /// Writes or reads "settings_common.json" and "settings_zv3network.json" in the installation folder.
-    /// A failed save leaves the old file and must reach the operator. A load always succeeds: what cannot be read
-    /// keeps its value. `ways` only supplies two GUIDs that are written and never read back.
+    /// A failed save leaves the old file and must reach the operator; it fails for a document that the last load could
+    /// not read. A load always succeeds: what cannot be read keeps its value. `ways` only supplies two GUIDs that are
+    /// written and never read back.
     Status SaveLoadJson(bool save, const s_SendWaysSetts& ways = {});
 
     quint8 GetWorkStation() const { return m_byWorkStation; }

@@ -9,6 +9,8 @@
 #include "station/core/settings/stored_secrets.h"
 #include "station/core/text/text_helpers.h"
 
+#include <QRegularExpression>
+
 #include <variant>
 #include <vector>
 
@@ -18,6 +20,7 @@ using platform::s_RegistryKey;
 
 constexpr auto kPortNameKey = "LastComPortName_new";
 constexpr auto kPortSpeedKey = "LastComPortSpeed_new";
+constexpr auto kAutoSaveKey = "m_dwdLogAutoSaveValue";
 constexpr auto kLogFolderKey = "m_csLogSavePath__";
 constexpr auto kLogRemainderKey = "m_dwdLogRemainderValue";
 constexpr auto kServerAddressKey = "m_CThread_client_of_ZV2plus->m_props_mutexed.addr";
@@ -125,15 +128,16 @@ Fields CommonFields(s_ProgramSettings& settings, MessFilterTexts& technicsFilter
     };
 }
 
+/// The only number comes last, so that a slip in it costs nothing else.
 Fields NetworkFields(s_ProgramSettings& settings)
 {
     return {
         {"m_CThread_server_of_ZV2plus->m_props_mutexed.server_port__", &settings.m_netServerPort},
         {kServerAddressKey, &settings.m_netClientAddress},
         {"m_CThread_client_of_ZV2plus->m_props_mutexed.port", &settings.m_netClientPort},
-        {MEMBER(m_byWorkStation)},
         {"_Login_", &settings.m_netLogin},
         {"_Pass_", &settings.m_netPassword},
+        {MEMBER(m_byWorkStation)},
     };
 }
 
@@ -154,25 +158,24 @@ void WriteFields(Json::Value& document, const Fields& fields)
     }
 }
 
-/// False when a mistyped number stopped the reading.
-bool ReadFields(const Json::Value& document, const Fields& fields)
+/// Returns the key of the mistyped number that stopped the reading, if any.
+std::optional<QString> ReadFields(const Json::Value& document, const Fields& fields)
 {
-    const auto read = [&document](const Field& field) {
+    for (const Field& field : fields) {
         const char* key = field.key;
-        std::visit(Overloaded{[&](QString* text) { Json_GetString_Def(document, key, *text, *text); },
-                              [&](bool* flag) { Json_GetUnsigned_Def_D(document, key, *flag, *flag); },
-                              [&](quint8* number) { Json_GetUnsigned_Def_C(document, key, *number, *number); },
-                              [&](quint16* number) { Json_GetUnsigned_Def_B(document, key, *number, *number); },
-                              [&](quint32* number) { Json_GetUnsigned_Def_A(document, key, *number, *number); },
-                              [&](qint32* number) { Json_GetInt_Def(document, key, *number, *number); }},
-                   field.value);
-    };
-    try {
-        std::ranges::for_each(fields, read);
-        return true;
-    } catch (const Json::Exception&) {
-        return false;
+        try {
+            std::visit(Overloaded{[&](QString* text) { Json_GetString_Def(document, key, *text, *text); },
+                                  [&](bool* flag) { Json_GetUnsigned_Def_D(document, key, *flag, *flag); },
+                                  [&](quint8* number) { Json_GetUnsigned_Def_C(document, key, *number, *number); },
+                                  [&](quint16* number) { Json_GetUnsigned_Def_B(document, key, *number, *number); },
+                                  [&](quint32* number) { Json_GetUnsigned_Def_A(document, key, *number, *number); },
+                                  [&](qint32* number) { Json_GetInt_Def(document, key, *number, *number); }},
+                       field.value);
+        } catch (const Json::Exception&) {
+            return key;
+        }
     }
+    return {};
 }
 
 void ReadStoredFields(const s_RegistryKey& store, const Fields& fields)
@@ -192,16 +195,21 @@ void ReadStoredFields(const s_RegistryKey& store, const Fields& fields)
     }
 }
 
-Result<QByteArray> ReadDocument(const char* fileName)
+Result<QByteArray> ReadText(const char* fileName)
 {
     return platform::ReadFile(platform::InstallationPath(fileName), kMaxDocumentSize);
 }
 
-/// A damaged document counts as one without keys: it gives the null value.
-Json::Value ParseDocument(const QByteArray& text)
+Result<Json::Value> ParseDocument(const QByteArray& text)
 {
-    const auto document = ReadJson(text);
-    return document && document->isObject() ? *document : Json::Value();
+    static const QRegularExpression place("Line (\\d+)");
+    if (text.isEmpty())
+        return Failure{"файл пуст"};
+    auto document = ParseJson(text);
+    if (document && document->isObject())
+        return document;
+    const auto line = place.match(document.Reason());
+    return Failure{line.hasMatch() ? "ошибка в строке " + line.captured(1) : "это не файл настроек"};
 }
 
 Status WriteDocument(const QString& fileName, const QByteArray& text)
@@ -209,35 +217,56 @@ Status WriteDocument(const QString& fileName, const QByteArray& text)
     return platform::ReplaceFile(platform::InstallationPath(fileName), text, platform::FileAccess::OwnerOnly);
 }
 
+/// Nothing when the document cannot be read, which is noted in `faults`.
+std::optional<Json::Value> ReadDocument(const char* fileName, DocumentFaults& faults)
+{
+    const auto text = ReadText(fileName);
+    const auto document = text ? ParseDocument(*text) : Failure{text.Reason()};
+    if (document)
+        return *document;
+    faults.unread[fileName] =
+        QString("Файл настроек не читается: %1 (%2).\n\nДо его исправления действуют настройки по "
+                "умолчанию, и в этот файл ничего не записывается. Исправьте его или верните из "
+                "копии, а ненужный удалите. Затем перезапустите программу.")
+            .arg(platform::InstallationPath(fileName), document.Reason());
+    return {};
+}
+
+void NoteMistyped(const char* fileName, const std::optional<QString>& key, DocumentFaults& faults)
+{
+    if (key)
+        faults.mistyped[fileName] =
+            QString("Файл настроек прочитан не до конца: %1 (%2 - не число).\n\nНепрочитанные настройки действуют по "
+                    "умолчанию. Прежний текст останется в файле с окончанием %3: закройте программу, исправьте его и "
+                    "верните ему прежнее имя.")
+                .arg(platform::InstallationPath(fileName), *key, kDamagedSuffix);
+}
+
 /// False when part of the text is lost on the reader: it is not JSON, or holds a mistyped number.
 bool IsReadToItsEnd(const QByteArray& text)
 {
     // The keys of the two documents differ, so one trial of all fields serves both.
-    const Json::Value document = ParseDocument(text);
+    const auto document = ParseDocument(text);
     s_ProgramSettings trial;
     MessFilterTexts technicsFilter;
-    return !document.isNull() && ReadFields(document, CommonFields(trial, technicsFilter)) &&
-           ReadFields(document, NetworkFields(trial)) && ReadFields(document[kTunnelKey], TunnelFields(trial));
-}
-
-void WarnIfDamaged(const char* fileName, const QByteArray& text)
-{
-    if (!IsReadToItsEnd(text))
-        qWarning("%s cannot be read to its end; the station runs on defaults for the rest", fileName);
+    return document && !ReadFields(*document, CommonFields(trial, technicsFilter)) &&
+           !ReadFields(*document, NetworkFields(trial)) && !ReadFields((*document)[kTunnelKey], TunnelFields(trial));
 }
 
 /// One stray comma or quotation mark must not cost the station its settings and keys for good.
 Status CopyAsideIfDamaged(const char* fileName)
 {
-    const auto text = ReadDocument(fileName);
+    const auto text = ReadText(fileName);
     if (!text || text->isEmpty() || IsReadToItsEnd(*text))
         return {};
     qWarning("%s is damaged; its text is kept as %s%s", fileName, fileName, kDamagedSuffix);
     return WriteDocument(QString(fileName) + kDamagedSuffix, *text);
 }
 
-Status SaveDocument(const char* fileName, Json::Value document, const Fields& fields)
+Status SaveDocument(const s_ProgramSettings& settings, const char* fileName, Json::Value document, const Fields& fields)
 {
+    if (IsUnread(settings, fileName))
+        return Failure{QString("Файл %1 при запуске не прочитан, поэтому и не перезаписан.").arg(fileName)};
     WriteFields(document, fields);
     if (Status kept = CopyAsideIfDamaged(fileName); !kept)
         return kept;
@@ -262,21 +291,21 @@ Status SaveCommon(s_ProgramSettings& settings, const s_SendWaysSetts& ways)
 {
     Json::Value document;
     document["BaseLastFullPath"] = R"(C:\ZORVAN2\BASE\Zorvan2.fdb)";
-    document["m_dwdLogAutoSaveValue"] = settings.m_dwdLogAutoSaveValue;
+    document[kAutoSaveKey] = settings.m_dwdLogAutoSaveValue;
     document["Technics_GetWayGuid"] = JsonString(GuidToText(settings.GetTechnicsWayGuid(ways)));
     const QUuid responseTeamRule = m_a_SendWays_GetGuidOfDefaultWay(ways, e_defaultness_ForGBR);
     if (const auto way = m_a_SendWays_ResolveWayForAddress(ways, responseTeamRule, {}))
         document["m_GBR_SmsWayGuid"] = JsonString(GuidToText(way->m_GUID));
 
     MessFilterTexts technicsFilter = MessFilter_BuildTexts(settings.m_technicsFilter);
-    return SaveDocument(kCommonSettingsFile, document, CommonFields(settings, technicsFilter));
+    return SaveDocument(settings, kCommonSettingsFile, document, CommonFields(settings, technicsFilter));
 }
 
 Status SaveNetwork(s_ProgramSettings& settings)
 {
     Json::Value document;
     WriteFields(document[kTunnelKey], TunnelFields(settings));
-    return SaveDocument(kNetworkSettingsFile, document, NetworkFields(settings));
+    return SaveDocument(settings, kNetworkSettingsFile, document, NetworkFields(settings));
 }
 
 void ReadCommonFromStore(s_ProgramSettings& settings, const Fields& fields)
@@ -291,20 +320,18 @@ void ReadCommonFromStore(s_ProgramSettings& settings, const Fields& fields)
         ReadStoredFields(vars, {{kLogRemainderKey, &settings.m_dwdLogRemainderValue}});
 }
 
-void LoadCommon(s_ProgramSettings& settings)
+void LoadCommon(s_ProgramSettings& settings, DocumentFaults& faults)
 {
     MessFilterTexts technicsFilter = MessFilter_BuildTexts(settings.m_technicsFilter);
     const Fields fields = CommonFields(settings, technicsFilter);
-    bool complete = true;
-    if (const auto text = ReadDocument(kCommonSettingsFile); !text) {
+    if (!platform::IsNameTaken(platform::InstallationPath(kCommonSettingsFile))) {
         ReadCommonFromStore(settings, fields);
-    } else if (!text->isEmpty()) {
+    } else if (const auto document = ReadDocument(kCommonSettingsFile, faults)) {
         const s_ProgramSettings defaults;
         settings.m_panelPortName = defaults.m_panelPortName;
         settings.m_panelPortSpeed = defaults.m_panelPortSpeed;
         settings.m_AutoAskBalansInfo = {};
-        complete = ReadFields(ParseDocument(*text), fields);
-        WarnIfDamaged(kCommonSettingsFile, *text);
+        NoteMistyped(kCommonSettingsFile, ReadFields(*document, fields), faults);
     }
 
     settings.m_technicsFilter = MessFilter_ParseTexts(technicsFilter);
@@ -314,7 +341,7 @@ void LoadCommon(s_ProgramSettings& settings)
     settings.SetItsTimeout(settings.m_wTMF_ITS_TimeOut);
     settings.UpdateLogAutoSave(settings.m_dwdLogRemainderValue);
     KeepSomeReserveCopies(settings);
-    if (complete)
+    if (!faults.mistyped.contains(kCommonSettingsFile))
         settings.m_OwnWsRecord.SetName("empty");
 }
 
@@ -326,20 +353,33 @@ void ReadNetworkFromStore(s_ProgramSettings& settings)
     ReadStoredFields(vars, NetworkFields(settings));
 }
 
-void LoadNetwork(s_ProgramSettings& settings)
+/// A client that started as a server would show its operator no alarm.
+std::optional<int> FindWorkstationInDamagedText()
 {
-    if (const auto text = ReadDocument(kNetworkSettingsFile); !text) {
+    static const QRegularExpression member(R"("m_byWorkStation"\s*:\s*"?(\d+))");
+    const auto text = ReadText(kNetworkSettingsFile);
+    const auto match = text ? member.match(QString::fromLatin1(*text)) : QRegularExpressionMatch();
+    return match.hasMatch() ? std::optional(match.captured(1).toInt()) : std::nullopt;
+}
+
+void LoadNetwork(s_ProgramSettings& settings, DocumentFaults& faults)
+{
+    if (!platform::IsNameTaken(platform::InstallationPath(kNetworkSettingsFile))) {
         ReadNetworkFromStore(settings);
-    } else if (!text->isEmpty()) {
-        const Json::Value document = ParseDocument(*text);
+    } else if (const auto document = ReadDocument(kNetworkSettingsFile, faults)) {
         settings.m_netServerPort = settings.m_netClientPort = s_ProgramSettings::kDefaultNetworkPort;
-        if (ReadFields(document, NetworkFields(settings))) {
-            settings.SetTunnelDefaults();
-            ReadFields(document[kTunnelKey], TunnelFields(settings));
-        }
-        WarnIfDamaged(kNetworkSettingsFile, *text);
+        settings.SetTunnelDefaults();
+        NoteMistyped(kNetworkSettingsFile, ReadFields((*document)[kTunnelKey], TunnelFields(settings)), faults);
+        NoteMistyped(kNetworkSettingsFile, ReadFields(*document, NetworkFields(settings)), faults);
     }
-    settings.SetWorkStation(settings.m_byWorkStation);
+
+    if (faults.unread.contains(kNetworkSettingsFile) || faults.mistyped.contains(kNetworkSettingsFile)) {
+        const std::optional<int> workstation = FindWorkstationInDamagedText();
+        faults.isWorkstationLost = !workstation;
+        settings.SetWorkStation(workstation.value_or(settings.m_byWorkStation));
+    } else {
+        settings.SetWorkStation(settings.m_byWorkStation);
+    }
 }
 
 } // namespace
@@ -358,12 +398,24 @@ Status SaveSettingsDocuments(s_ProgramSettings& settings, const s_SendWaysSetts&
     return common ? network : common;
 }
 
-void LoadSettingsDocuments(s_ProgramSettings& settings)
+DocumentFaults LoadSettingsDocuments(s_ProgramSettings& settings)
 {
-    LoadCommon(settings);
-    LoadNetwork(settings);
-    OpenSecrets(settings);
+    DocumentFaults faults;
+    LoadCommon(settings, faults);
+    LoadNetwork(settings, faults);
+    OpenSecrets(settings, faults.unread);
     settings.SetNetAccount(settings.GetNetLogin(), settings.GetNetPassword());
     WarnOfKeyLength(settings, "m_linkKey", settings.m_linkKey);
     WarnOfKeyLength(settings, "m_deviceKey", settings.m_deviceKey);
+    return faults;
+}
+
+std::optional<quint32> ReadEarlierRowsLimit()
+{
+    const auto text = ReadText(kCommonSettingsFile);
+    const auto document = text ? ParseDocument(*text) : Failure{text.Reason()};
+    if (!document || !(*document)[kAutoSaveKey].isUInt())
+        return {};
+    const s_ProgramSettings defaults;
+    return (*document)[kAutoSaveKey].asUInt() + defaults.m_dwdRowsInWatcherGrid - defaults.m_dwdLogAutoSaveValue;
 }

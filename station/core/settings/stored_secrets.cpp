@@ -25,14 +25,21 @@ constexpr SecretMember kSecrets[] = {
     {&s_ProgramSettings::m_netPassword, kNetworkSettingsFile, "_Pass_", "пароль рабочей станции"},
 };
 
+/// How every text begins that Windows has protected.
+constexpr auto kProtectedByWindows = "AQAAANCMnd8B";
+
 } // namespace
 
-void OpenSecrets(s_ProgramSettings& settings)
+void OpenSecrets(s_ProgramSettings& settings, const std::map<QString, QString>& unreadDocuments)
 {
     for (const SecretMember& secret : kSecrets) {
         QString& value = settings.*secret.value;
         SecretAsRead read{.stored = value, .value = value};
-        if (platform::LooksSealed(value)) {
+        if (const auto unread = unreadDocuments.find(secret.file); unread != unreadDocuments.end()) {
+            read = {.stored = {}, .value = value, .whyLocked = unread->second};
+        } else if (value.startsWith(kProtectedByWindows)) {
+            value = read.value = QString();
+        } else if (platform::LooksSealed(value)) {
             if (const auto opened = platform::UnprotectSecret(value))
                 value = read.value = *opened;
             else
@@ -40,6 +47,22 @@ void OpenSecrets(s_ProgramSettings& settings)
         }
         settings.m_secretsAsRead[secret.key] = read;
     }
+}
+
+bool IsUnread(const s_ProgramSettings& settings, const QString& document)
+{
+    return std::ranges::any_of(kSecrets, [&](const SecretMember& secret) {
+        const auto read = settings.m_secretsAsRead.find(secret.key);
+        return secret.file == document && read != settings.m_secretsAsRead.end() && !read->second.whyLocked.isEmpty() &&
+               read->second.stored.isEmpty();
+    });
+}
+
+bool IsPasswordLeftBehind(const s_ProgramSettings& settings)
+{
+    const auto read = settings.m_secretsAsRead.find("_Pass_");
+    return !WsNum_IsServer(settings.GetWorkStation()) && settings.m_netPassword.isEmpty() &&
+           read != settings.m_secretsAsRead.end() && read->second.stored.startsWith(kProtectedByWindows);
 }
 
 Result<s_ProgramSettings> WithSealedSecrets(const s_ProgramSettings& settings)
@@ -59,15 +82,20 @@ Result<s_ProgramSettings> WithSealedSecrets(const s_ProgramSettings& settings)
         else
             return Failure{sealed.Reason()};
     }
+    // The next start knows by the old text that it must ask again.
+    if (IsPasswordLeftBehind(settings))
+        stored.m_netPassword = settings.m_secretsAsRead.at("_Pass_").stored;
     return stored;
 }
 
 QString DescribeLockedSecrets(const s_ProgramSettings& settings)
 {
+    if (IsUnread(settings, kCommonSettingsFile))
+        return settings.m_secretsAsRead.at("m_linkKey").whyLocked;
     QString reason;
     QStringList lines;
     for (const SecretMember& secret : kSecrets) {
-        if (!settings.IsLocked(settings.*secret.value))
+        if (!settings.IsLocked(settings.*secret.value) || IsUnread(settings, secret.file))
             continue;
         reason = settings.m_secretsAsRead.at(secret.key).whyLocked;
         lines << QString("- %1 (%2 в %3)").arg(secret.title, secret.key, secret.file);

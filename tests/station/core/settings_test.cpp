@@ -3,6 +3,7 @@
 #include "platform/storage/installation.h"
 #include "platform/storage/settings_store.h"
 #include "station/core/settings/settings_documents.h"
+#include "station/core/settings/stored_secrets.h"
 
 #include <QDir>
 #include <QJsonDocument>
@@ -142,10 +143,68 @@ TEST(Settings, AfterTheLossOfTheKeyFileNewValuesAreTakenOneByOne)
     EXPECT_EQ(Loaded().m_linkKey, "TypedInTheClear1");
 }
 
+TEST(Settings, APasswordThatWindowsHasProtectedIsAskedForOnAClientAndDroppedOnAServer)
+{
+    for (const int workstation : {1, 2}) {
+        Put(kNetworkSettingsFile,
+            QString(R"({"m_byWorkStation":%1, "_Login_":"post", "_Pass_":"AQAAANCMnd8BFdERjHoAwE/Cl%2="})")
+                .arg(workstation)
+                .arg(QString(200, 'x'))
+                .toLatin1());
+        const bool isClient = workstation == 2;
+        s_ProgramSettings settings = Loaded();
+        EXPECT_EQ(DescribeLockedSecrets(settings), "");
+        EXPECT_EQ(IsPasswordLeftBehind(settings), isClient);
+        ASSERT_TRUE(settings.SaveLoadJson(true));
+        EXPECT_EQ(Content(kNetworkSettingsFile).contains("AQAAANCMnd8B"), isClient);
+
+        settings.SetNetAccount("post", "given");
+        ASSERT_TRUE(settings.SaveLoadJson(true));
+        EXPECT_EQ(Loaded().GetNetPassword(), "given");
+    }
+}
+
+TEST(Settings, ADocumentThatCannotBeReadLocksItsSecretsAndIsNeverReplaced)
+{
+    ASSERT_TRUE(s_ProgramSettings().SaveLoadJson(true));
+    const QByteArray good = Content(kCommonSettingsFile);
+    for (const QByteArray& damaged : {QByteArray(), QByteArray("[1]"), QByteArray(good).replace(",", ",,")}) {
+        Put(kCommonSettingsFile, damaged);
+        s_ProgramSettings settings = Loaded();
+        EXPECT_TRUE(settings.IsLocked(settings.m_linkKey) && settings.IsLocked(settings.m_databasePassword));
+        EXPECT_TRUE(DescribeLockedSecrets(settings).contains(platform::InstallationPath(kCommonSettingsFile)));
+
+        // The file is mended while the program runs, which then ends.
+        Put(kCommonSettingsFile, good);
+        settings.SetWorkStation(9);
+        EXPECT_FALSE(settings.SaveLoadJson(true));
+        EXPECT_EQ(Content(kCommonSettingsFile), good);
+        EXPECT_EQ(Loaded().GetWorkStation(), 9);
+        EXPECT_FALSE(Loaded().IsLocked(kDefaultLinkKey));
+    }
+}
+
+TEST(Settings, AWorkstationKeepsItsNumberWhenTheNetworkDocumentIsDamaged)
+{
+    const std::pair<const char*, int> cases[] = {
+        {R"({"_Login_" : "post" "m_byWorkStation" : 7})", 7},
+        {R"({"m_byWorkStation" : "7", "_Login_" : "post"})", 7},
+        {R"({"m_byWorkStation" : 1,)", 1},
+        {R"({"_Login_" : "post)", 0},
+        {"", 0},
+    };
+    for (const auto& [text, number] : cases) {
+        Put(kNetworkSettingsFile, text);
+        s_ProgramSettings settings;
+        const DocumentFaults faults = LoadSettingsDocuments(settings);
+        EXPECT_EQ(faults.isWorkstationLost ? 0 : settings.GetWorkStation(), number) << text;
+        EXPECT_EQ(faults.unread.size() + faults.mistyped.size(), 1) << text;
+    }
+}
+
 TEST(Settings, ADamagedDocumentIsKeptWhenASaveReplacesIt)
 {
     const std::pair<const char*, QByteArray> cases[] = {
-        {kCommonSettingsFile, R"({"m_bSoundOff":1 "m_25server_TCP_port":5000})"},
         {kCommonSettingsFile, R"({"m_wChopNum":"1", "m_25server_TCP_port":5000})"},
         {kNetworkSettingsFile, R"({"m_byWorkStation":"7", "_Login_":"post7"})"},
     };

@@ -8,6 +8,7 @@
 #include "station/runtime/shift/operator_shift.h"
 #include "station/runtime/supervisor.h"
 #include "tests/station/runtime/runtime_test.h"
+#include "tests/support/station/test_database.h"
 
 #include <QElapsedTimer>
 #include <QFile>
@@ -85,6 +86,36 @@ TEST_F(StartAndStop, WithoutTheKeyFileTheOperatorIsToldAndNoSealedTextIsUsedAsAS
     EXPECT_EQ(console.exitRequests, 1);
 }
 
+TEST_F(StartAndStop, WithDamagedSettingsTheOperatorIsToldAndNobodyIsLetIn)
+{
+    ASSERT_TRUE(settings.SaveLoadJson(true));
+    const QString common = platform::InstallationPath(kCommonSettingsFile);
+    const QString network = platform::InstallationPath(kNetworkSettingsFile);
+    const QByteArray good = *platform::ReadFile(common);
+    ASSERT_TRUE(platform::ReplaceFile(common, "{,"));
+    runtime.StartWork();
+    Pass(2s);
+    EXPECT_TRUE(state.IsDataReady());
+    EXPECT_TRUE(ui.WasTold(common) && ui.WasTold("НЕ ПРИНИМАЮТСЯ"));
+    EXPECT_TRUE(IsFree(settings.m_25server_TCP_port));
+    EXPECT_TRUE(IsFree(settings.m_netServerPort.toUShort()));
+    runtime.StopWork();
+    EXPECT_EQ(*platform::ReadFile(common), "{,");
+
+    // A client cannot know its server. Where nothing tells that the workstation is one, the operator is asked.
+    ASSERT_TRUE(platform::ReplaceFile(common, good));
+    ASSERT_TRUE(platform::ReplaceFile(network, R"({"m_byWorkStation":2,,)"));
+    runtime.StartWork();
+    EXPECT_EQ(console.exitRequests, 1);
+    ASSERT_TRUE(platform::ReplaceFile(network, ""));
+    ui.WillAnswer(Answer::No);
+    runtime.StartWork();
+    EXPECT_EQ(console.exitRequests, 2);
+    ui.WillAnswer(Answer::Yes);
+    runtime.StartWork();
+    EXPECT_TRUE(state.IsServer() && state.IsDataReady());
+}
+
 TEST_F(StartAndStop, ARowThatAnotherProgramHasLockedDoesNotKeepTheStationFromStarting)
 {
     Start();
@@ -136,6 +167,34 @@ TEST_F(StartAndStop, LampsAndUnacknowledgedRowsReturnAfterARestart)
     runtime.StartWork();
     EXPECT_EQ(data.LampCodeOf(kShop), lamp);
     EXPECT_TRUE(journal.Rows().HasUnquitedOfObject(kShop));
+}
+
+TEST_F(StartAndStop, TheLampsOfAStationThatMovesInWaitForItsDatabase)
+{
+    StartWithShop();
+    runtime.StopWork();
+    const QString path = s_DBLocation::Default().path;
+    ASSERT_TRUE(platform::RenameOver(path, path + ".backup"));
+    CopyTestDatabase();
+    const std::pair<const char*, QByteArray> files[] = {
+        {"snap_shot.json", R"([{"n":12,"p":1,"f_IsZv":1}])"},
+        {"snapshot.sso", QByteArray("\1\0\x64\x19\0", 5) + QByteArray(64000 * 26, '\1')},
+    };
+    const auto areUntouched = [&] {
+        return std::ranges::all_of(files, [](const auto& file) {
+            return *platform::ReadFile(platform::InstallationPath(file.first)) == file.second;
+        });
+    };
+    for (const auto& [name, content] : files)
+        ASSERT_TRUE(platform::ReplaceFile(platform::InstallationPath(name), content));
+    runtime.StartWork();
+    Pass(2min);
+    runtime.StopWork();
+    EXPECT_TRUE(areUntouched());
+
+    ASSERT_TRUE(platform::RenameOver(path + ".backup", path));
+    runtime.StartWork();
+    EXPECT_TRUE(data.m_Objects.m_a_ConditionsNP_GetRawPtr(kShop)->m_bIsArmed);
 }
 
 TEST_F(StartAndStop, ACancelledLoginLeavesOnlyTheLoader)
@@ -202,6 +261,34 @@ TEST_F(StartAndStop, TheRowLimitIsKeptInRangeAndStoredWithTheSettings)
     settings.SetLogLimit(20'000'000);
     ASSERT_TRUE(runtime.SaveSettings());
     EXPECT_EQ(vars.ReadDword("m_dwdRowsInWatcherGrid"), 10'000'000u);
+}
+
+TEST_F(StartAndStop, AJournalThatMovesInGetsRoomUnlessSomebodyHasChosenItsSize)
+{
+    const platform::s_RegistryKey vars(kSettingsStoreVarsKey);
+    ASSERT_TRUE(platform::ReplaceFile(platform::InstallationPath(kCommonSettingsFile),
+                                      R"({"m_dwdLogAutoSaveValue":1950, "m_dwdLogRemainderValue":300})"));
+    runtime.StartWork();
+    runtime.StopWork();
+    EXPECT_EQ(settings.m_dwdRowsInWatcherGrid, 2000u);
+    EXPECT_FALSE(vars.ReadDword("m_dwdRowsInWatcherGrid"));
+
+    Database restored;
+    restored.Open(s_DBLocation::Default());
+    restored.Execute("execute block as declare n int = 0; begin while (n < 2500) do begin n = n + 1; "
+                     "insert into MESS_LOG (MESSAGE_ID) values (gen_id(NEW_MESS_ID, 1)); end end");
+    const auto countRows = [&] { return restored.QueryInt("select count(*) from MESS_LOG"); };
+    runtime.StartWork();
+    Pass(5s);
+    EXPECT_GT(countRows(), 2500);
+    EXPECT_GT(vars.ReadDword("m_dwdRowsInWatcherGrid").value_or(0), 5000u);
+    EXPECT_TRUE(ui.WasTold("Журнал событий"));
+
+    settings.SetLogLimit(1000);
+    ASSERT_TRUE(runtime.SaveSettings());
+    runtime.StopWork();
+    runtime.StartWork();
+    EXPECT_TRUE(RunUntil([&] { return countRows() < 1000; }));
 }
 
 TEST_F(StartAndStop, ShiftsTheConfiguratorAndObjectEditsAreJournaledUnderTheirOperators)

@@ -1,5 +1,7 @@
+#include "platform/storage/files.h"
 #include "platform/storage/installation.h"
 #include "station/core/rights/password_hash.h"
+#include "station/core/settings/settings_documents.h"
 #include "station/events/actions/notices/response_team.h"
 #include "station/events/commands/lamp_commands.h"
 #include "station/objects/storage/object_save.h"
@@ -13,6 +15,7 @@
 #include "tests/support/wait_for.h"
 
 #include <QFile>
+#include <QRegularExpression>
 #include <QTcpSocket>
 
 #include <gmock/gmock.h>
@@ -109,6 +112,29 @@ TEST_F(StationNetworkTest, AnAlarmReachesEveryClientAndOneOfThemAcknowledgesIt)
     EXPECT_EQ(server.CountLogged(kSysWorkstationStarted), 3);
     EXPECT_EQ(server.CountLogged(kOperShiftTaken), 3);
     EXPECT_EQ(server.CountLogged(kOperShiftHandedOver), 1);
+}
+
+TEST_F(StationNetworkTest, AClientThatCameWithoutItsPasswordAsksForItUntilTheServerTakesIt)
+{
+    StartServer();
+    Prepare(client, 2);
+    ASSERT_TRUE(client.state.m_settings.SaveLoadJson(true));
+    const QString file = platform::InstallationPath(kNetworkSettingsFile);
+    const QString text =
+        QString::fromLatin1(*platform::ReadFile(file))
+            .replace(QRegularExpression(R"("_Pass_" : "[^"]*")"), R"("_Pass_" : "AQAAANCMnd8BFdERjHoA")");
+    ASSERT_TRUE(platform::ReplaceFile(file, text.toLatin1()));
+
+    client.runtime.StartWork();
+    EXPECT_EQ(client.console.exitRequests, 1);
+    client.runtime.StopWork();
+
+    client.console.workstationPasswords = {"secret"};
+    client.runtime.StartWork();
+    EXPECT_TRUE(client.state.m_bWorking);
+    client.runtime.StopWork();
+    client.runtime.StartWork();
+    EXPECT_TRUE(client.state.m_bWorking);
 }
 
 TEST_F(StationNetworkTest, AClientComesBackWithoutADialogAfterTheServerRestarts)

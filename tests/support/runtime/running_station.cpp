@@ -45,6 +45,15 @@ std::optional<quint16> ScriptedConsole::AskOperator(const OperatorLogin& login)
     return login.Check(chosenOperator, password) == LoginVerdict::Accepted ? chosenOperator : std::nullopt;
 }
 
+std::optional<QString> ScriptedConsole::AskWorkstationPassword(const QString& /*login*/)
+{
+    if (workstationPasswords.empty())
+        return std::nullopt;
+    const QString answer = workstationPasswords.front();
+    workstationPasswords.erase(workstationPasswords.begin());
+    return answer;
+}
+
 bool ScriptedConsole::AskToConnectAgain(const QString& failure, const std::function<Status()>& connect)
 {
     connectFailures << failure;

@@ -19,6 +19,7 @@ struct ScriptedConsole : ConsoleInterface {
     /// Runs before the one further attempt to open the database; without it the dialog is cancelled.
     std::function<void()> beforeConnectingAgain;
     UpgradeConsent consent;
+    std::vector<QString> workstationPasswords; ///< The answers to come; without one the dialog is cancelled.
     bool becomesServer = false;
     bool configuratorEditing = false;
 
@@ -30,6 +31,7 @@ struct ScriptedConsole : ConsoleInterface {
     std::optional<quint16> AskOperator(const OperatorLogin& login) override;
     bool AskToConnectAgain(const QString& failure, const std::function<Status()>& connect) override;
     UpgradeConsent AskUpgradeConsent() override { return consent; }
+    std::optional<QString> AskWorkstationPassword(const QString& login) override;
     bool AskToBecomeServer() override { return becomesServer; }
     bool IsConfiguratorEditing() const override { return configuratorEditing; }
     void RequestExit() override { ++exitRequests; }

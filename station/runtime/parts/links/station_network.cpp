@@ -125,7 +125,9 @@ void StationNetwork::ApplySettings()
 {
     ConfigureClient();
     const StationState& state = m_station.state;
-    if (!state.IsServer() || !state.m_db.IsOpen() || state.m_bStopped) {
+    // Without its password no client can open the database.
+    if (!state.IsServer() || !state.m_db.IsOpen() || state.m_bStopped ||
+        state.m_settings.IsLocked(state.m_settings.m_databasePassword)) {
         m_server.Stop();
         return;
     }
