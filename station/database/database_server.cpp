@@ -222,11 +222,11 @@ void DatabaseServer::Launch()
                              << held.Reason().simplified();
     m_starting.setRemainingTime(kStartingTime);
     m_process.start(ServerProgram(), QStringList());
-    m_listens = false;
+    m_listens = true;
     m_portCheck.Start(kPortCheckPeriod);
 }
 
-/// When it has run out of connections the server lives on, but never takes one again.
+/// When it has run out of connections, perhaps before the first check, the server lives on but never takes one again.
 void DatabaseServer::CheckPort()
 {
     const bool listens = m_plan && !IsPortFree(m_plan->port);

@@ -48,7 +48,7 @@ private:
     QString m_reportedTrouble;
     platform::Timer m_nextAttempt;
     platform::Timer m_portCheck;
-    bool m_listens = false; ///< At the last check.
+    bool m_listens = false; ///< At the last check, or since the start.
     QDeadlineTimer m_starting;
     platform::ShelteredProcess m_process;
     Database m_users;

@@ -142,6 +142,26 @@ TEST_F(DatabaseServerTest, AServerThatHasLostItsPortIsStartedAgain)
     EXPECT_TRUE(ui.WasTold("перестал принимать подключения"));
 }
 
+TEST_F(DatabaseServerTest, AServerThatLosesItsPortSoonAfterItsStartIsStartedAgain)
+{
+    server.Follow(state);
+    ASSERT_TRUE(ComesUp());
+    client.m_db.Close();
+    const int id = ServerProcessId();
+    // Firebird closes its port by mistake when it cannot make the file.
+    QProcess tool;
+    tool.start("fbsvcmgr",
+               {QString("127.0.0.1/%1:service_mgr").arg(state.m_settings.m_databasePort), "user",
+                state.m_settings.m_databaseUser, "password", state.m_settings.m_databasePassword, "action_nbak",
+                "dbname", db.Location().path, "nbk_level", "0", "nbk_file", "/nowhere/copy"});
+    ASSERT_TRUE(tool.waitForFinished());
+    ASSERT_TRUE(WaitFor([this] { return IsPortFree(); }));
+
+    clock.AdvanceInSteps(14s, 1s);
+    EXPECT_TRUE(WaitFor([this] { return Connect(); }));
+    EXPECT_NE(ServerProcessId(), id);
+}
+
 TEST_F(DatabaseServerTest, WhoeverHasThePasswordWritesNoFileButDatabases)
 {
     server.Follow(state);
