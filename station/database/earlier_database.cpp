@@ -53,10 +53,11 @@ Status AdoptEarlierDatabase(const QString& path, OperatorInterface& ui)
                 "На прежнем компьютере, в прежней программе, сделайте его кнопкой \"Упаковка базы FDB\".")
             .arg(path);
     const Question startEmpty{
-        advice + QString("\n\nЗдесь программа начнёт с пустой базы, чтобы архив можно было распаковать: Конфигуратор, "
-                         "СПРАВОЧНИКИ, \"Операции с базой\", \"Распаковка базы FDB\". Прежний файл останется в той же "
-                         "папке под именем %1.\n\nПродолжить?")
-                     .arg(aside),
+        advice +
+            QString("\n\nЗдесь программа начнёт с пустой базы, чтобы архив можно было распаковать: Конфигуратор, "
+                    "меню \"База\", \"Операции с базой\", \"Распаковка базы FDB\". Прежний файл останется в той же "
+                    "папке под именем %1.\n\nПродолжить?")
+                .arg(aside),
         "База прежней версии", Choices::OkCancel, Answer::Cancel, Severity::Warning};
     if (ui.Ask(startEmpty) != Answer::Ok)
         return Failure{advice};

@@ -53,7 +53,7 @@ TEST_F(Upkeep, AFullJournalIsArchivedOnceTheConfiguratorIsDone)
     EXPECT_EQ(SaveAttempts(), 0);
 
     console.configuratorEditing = false;
-    settings.m_csLogSavePath__ = platform::InstallationPath("unplugged");
+    settings.m_csLogSavePath__ = R"(D:\ARCH\)";
     ASSERT_TRUE(RunUntil([&] { return CountLogged(264) == 1; }));
     Pass(3s);
     EXPECT_EQ(SaveAttempts(), 1);

@@ -66,6 +66,22 @@ TEST(OperatorAccess, AnEmptyPasswordPassesButMissingRightsDoNot)
     EXPECT_EQ(dialogs.AskOperator(Login(LoginPurpose::Configurator, kGuard)), std::nullopt);
 }
 
+TEST(WorkstationPassword, MayNotBeEmpty)
+{
+    ConsoleDialogs dialogs;
+    ModalScript script;
+    script.Dialog([](QWidget& dialog) {
+        EXPECT_EQ(TextOf(dialog, "login"), "post");
+        SaveScreenshot(dialog, "console-workstation-password");
+        Click(dialog, "ok");
+        EXPECT_TRUE(dialog.isVisible());
+        Type(dialog, "password", "secret");
+        Click(dialog, "ok");
+    });
+    script.Message("Введите пароль");
+    EXPECT_EQ(dialogs.AskWorkstationPassword("post"), "secret");
+}
+
 TEST(DatabaseDialogs, AnUnreadableDatabaseIsReportedAndOpenedOnceItIsPutRight)
 {
     OpenConsole console;
