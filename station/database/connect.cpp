@@ -13,9 +13,8 @@
 
 namespace {
 
-Status ConnectUnderBanner(StationState& state, OperatorInterface& ui, const std::function<void()>& connect)
+Status Connect(StationState& state, const std::function<void()>& connect)
 {
-    const auto banner = ui.ShowBanner("\r\nПодключение к базе данных");
     const Status connected = TryDatabase(connect);
     if (connected)
         return {};
@@ -44,7 +43,8 @@ Status ConnectServerDatabase(StationState& state, OperatorInterface& ui)
     const s_DBLocation location = s_DBLocation::Default();
     if (Status adopted = AdoptEarlierDatabase(location.path, ui); !adopted)
         return adopted;
-    return ConnectUnderBanner(state, ui, [&] {
+    const auto banner = ui.ShowBanner("\r\nПодключение к базе данных");
+    return Connect(state, [&] {
         CreateIfAbsent(location.path, state.m_settings);
         state.m_db.Open(location);
         // On a full disk that has to wait, and the station works all the same.
@@ -54,10 +54,9 @@ Status ConnectServerDatabase(StationState& state, OperatorInterface& ui)
     });
 }
 
-Status ConnectClientDatabase(StationState& state, OperatorInterface& ui, const QString& serverHost,
-                             const QString& serverPath)
+Status ConnectClientDatabase(StationState& state, const QString& serverHost, const QString& serverPath)
 {
-    return ConnectUnderBanner(state, ui, [&] {
+    return Connect(state, [&] {
         const auto location = s_DBLocation::MakeClientLocation(serverHost, state.m_settings.m_databasePort, serverPath);
         if (location.IsLocal())
             throw DatabaseError("Не задан адрес сервера");

@@ -104,7 +104,7 @@ Status ClientStart::OpenServersDatabase(const QString& path, Progress& progress)
     StationState& state = m_station.state;
     const s_TickTimer patience(kDatabasePatience);
     for (;;) {
-        const Status opened = ConnectClientDatabase(state, m_station.ui, state.m_settings.m_netClientAddress, path);
+        const Status opened = ConnectClientDatabase(state, state.m_settings.m_netClientAddress, path);
         if (opened)
             return opened;
         progress.SetText(kLoadingText + ("\r\n\r\n" + opened.Reason()));

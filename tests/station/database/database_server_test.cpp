@@ -31,7 +31,7 @@ protected:
 
     bool Connect(const QString& path = s_DBLocation::Default().path)
     {
-        return static_cast<bool>(ConnectClientDatabase(client, clientUi, "127.0.0.1", path));
+        return static_cast<bool>(ConnectClientDatabase(client, "127.0.0.1", path));
     }
 
     bool ComesUp()
@@ -46,7 +46,6 @@ protected:
     TestClock clock{TestClock::Mode::Running};
     const QString processIdFile = platform::InstallationPath("FB/server/server.pid");
     ScriptedOperator ui;
-    ScriptedOperator clientUi;
     DatabaseServer server{ui};
     StationState client;
 };
