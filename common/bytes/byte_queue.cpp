@@ -23,6 +23,12 @@ QByteArray s_bounded_bytes::Take(std::size_t count)
 void s_bounded_bytes::Drop(std::size_t count)
 {
     m_start += int(std::min(count, Size()));
+    if (IsEmpty()) {
+        // It may be a socket's read buffer of 8 KB, and there are thousands of connections.
+        m_bytes.clear();
+        m_start = 0;
+        return;
+    }
     // Moving the rest only once half is dead keeps draining a large buffer in small pieces linear.
     if (m_start > m_bytes.size() / 2)
         m_bytes.remove(0, std::exchange(m_start, 0));
