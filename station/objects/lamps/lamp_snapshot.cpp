@@ -68,13 +68,17 @@ Entry EntryFromJson(const Json::Value& json)
     return entry;
 }
 
-LampSnapshot ReadSnapshotFile()
+/// Empty when there is no file.
+Result<LampSnapshot> ReadSnapshotFile()
 {
-    const auto text = platform::ReadFile(platform::InstallationPath(kFileName));
+    LampSnapshot snapshot;
+    const QString path = platform::InstallationPath(kFileName);
+    if (!platform::IsNameTaken(path))
+        return snapshot;
+    const auto text = platform::ReadFile(path);
     const auto root = text ? ReadJson(*text) : std::nullopt;
     if (!root || !root->isArray())
-        return {};
-    LampSnapshot snapshot;
+        return Failure{path};
     try {
         for (const Json::Value& element : *root) {
             const s_ObjAddr key{quint16(element["n"].asUInt()), quint8(element["p"].asUInt())};
@@ -82,7 +86,7 @@ LampSnapshot ReadSnapshotFile()
                 snapshot[key] = EntryFromJson(element);
         }
     } catch (const Json::Exception&) {
-        return {};
+        return Failure{path};
     }
     return snapshot;
 }
@@ -153,23 +157,28 @@ Status m_a_SnapShot_ToFile(CZV3ObjectsList& objects)
     // A station that moves in brings the file before its database is restored.
     if (objects.m_a_ConditionsNP_size() == int(objects.m_a_ConditionsNP_contains(kControlPanelAddr)))
         return {};
-    Json::Value root(Json::arrayValue);
     objects.ForEach([&](s_ObjAddr key, const CObjectCondition& object, const s_ObjTimers& timers) {
-        const Entry& entry = objects.m_a_SnapShot[key] = LampSnapshotEntry_FromObject(object, timers);
+        objects.m_a_SnapShot[key] = LampSnapshotEntry_FromObject(object, timers);
+    });
+    // Those of objects that are still to come are kept too: the station may have been tried with an object of its own.
+    Json::Value root(Json::arrayValue);
+    for (const auto& [key, entry] : objects.m_a_SnapShot) {
         if (entry != Entry{})
             root.append(EntryToJson(key, entry));
-    });
+    }
     const QString path = platform::InstallationPath(kFileName);
     const Status replaced = platform::ReplaceFile(path, WriteJson(root));
     // Or a power cut could bring the earlier file back.
     return replaced ? platform::FlushToDisk(path) : replaced;
 }
 
-void m_a_SnapShot_FrFile(CZV3ObjectsList& objects, quint8 workstation, ObjectNumbering numbering)
+Status m_a_SnapShot_FrFile(CZV3ObjectsList& objects, quint8 workstation, ObjectNumbering numbering)
 {
-    objects.m_a_SnapShot = ReadSnapshotFile();
+    const auto snapshot = ReadSnapshotFile();
+    objects.m_a_SnapShot = snapshot ? *snapshot : LampSnapshot();
     if (objects.m_a_SnapShot.empty() && WsNum_IsServer(workstation))
         objects.m_a_SnapShot = TakeOldSnapshotFile(numbering);
+    return snapshot || !objects.m_a_SnapShot.empty() ? Status() : Failure{snapshot.Reason()};
 }
 
 void m_a_SnapShot_Recompile_lampStates(CZV3ObjectsList& objects, quint8 workstation, s_ObjAddr key)

@@ -59,8 +59,15 @@ bool DataRefresh::LoadWorkingData(Progress* progress)
     // A station that moves in brings the snapshot before its database is restored. A database that does not answer
     // fails the load too, which reports it.
     std::ignore = TryDatabase([&] {
-        if (HasMonitoredObjects(state.m_db))
-            m_a_SnapShot_FrFile(m_station.data.m_Objects, state.Workstation(), GetObjectNumberingLimits(state.m_db));
+        if (!HasMonitoredObjects(state.m_db))
+            return;
+        const ObjectNumbering numbering = GetObjectNumberingLimits(state.m_db);
+        if (const Status read = m_a_SnapShot_FrFile(m_station.data.m_Objects, state.Workstation(), numbering); !read)
+            m_station.ui.Notify(
+                {.text = QString("Файл состояния объектов повреждён: %1.\n\nПоэтому все объекты "
+                                 "показаны снятыми с охраны и без неисправностей, пока не сообщат иное.")
+                             .arg(read.Reason()),
+                 .severity = Severity::Error});
     });
     return LoadAllReferenceData(m_station.data, state, m_station.ui, progress);
 }

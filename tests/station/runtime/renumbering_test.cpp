@@ -79,7 +79,7 @@ TEST_P(Renumbering, AnOpenAlarmGoesAlongAndTheHistoryStays)
     EXPECT_TRUE(journal.Rows().ShowsOnly(kMoved));
 
     CZV3ObjectsList afterACrash;
-    m_a_SnapShot_FrFile(afterACrash, 1, {});
+    ASSERT_TRUE(m_a_SnapShot_FrFile(afterACrash, 1, {}));
     EXPECT_TRUE(afterACrash.m_a_SnapShot.contains(kMoved));
 
     const auto waiting = journal.Rows().UnquitedOfObject(kMoved);

@@ -195,6 +195,11 @@ TEST_F(StartAndStop, TheLampsOfAStationThatMovesInWaitForItsDatabase)
     ASSERT_TRUE(platform::RenameOver(path + ".backup", path));
     runtime.StartWork();
     EXPECT_TRUE(data.m_Objects.m_a_ConditionsNP_GetRawPtr(kShop)->m_bIsArmed);
+    runtime.StopWork();
+    ASSERT_TRUE(QFile::remove(platform::InstallationPath("snapshot.sso")));
+    ASSERT_TRUE(platform::ReplaceFile(platform::InstallationPath("snap_shot.json"), "[{"));
+    runtime.StartWork();
+    EXPECT_TRUE(ui.WasTold("snap_shot.json")) << "Nobody would know why all objects are disarmed";
 }
 
 TEST_F(StartAndStop, ACancelledLoginLeavesOnlyTheLoader)

@@ -180,7 +180,7 @@ TEST_F(Upkeep, AnArmingOutlastsAPowerCut)
     Alarm(kShop, kMessArmed);
     Pass(2s);
     CZV3ObjectsList afterACrash;
-    m_a_SnapShot_FrFile(afterACrash, 1, {});
+    ASSERT_TRUE(m_a_SnapShot_FrFile(afterACrash, 1, {}));
     EXPECT_EQ(afterACrash.m_a_SnapShot[kShop].flags, s_LampSnapshotEntry::Armed);
 }
 

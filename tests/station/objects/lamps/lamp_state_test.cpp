@@ -65,23 +65,35 @@ TEST(LampSnapshotFile, ARestartedServerShowsTheSameLamps)
               R"([{"f_AccD":1,"f_Fire1":1,"f_IsZv":1,"f_TTA":1,"f_ZrvA":1,"ma_AZM":2,"ma_BZM":2147483649,)"
               R"("ma_GZM":3,"n":258,"p":3,"pm_a":5,"pm_b":6,"pm_g":4}])");
 
-    m_a_SnapShot_FrFile(after.m_Objects, 1, {});
+    ASSERT_TRUE(m_a_SnapShot_FrFile(after.m_Objects, 1, {}));
     m_a_SnapShot_Recompile_lampStates(after.m_Objects, 1, kKey);
     EXPECT_TRUE(after.object == before.object);
     EXPECT_TRUE(after.timers.protection.IsDue());
     EXPECT_FALSE(after.timers.test.IsDue());
 
-    m_a_SnapShot_FrFile(client.m_Objects, kClient, {});
+    ASSERT_TRUE(m_a_SnapShot_FrFile(client.m_Objects, kClient, {}));
     m_a_SnapShot_Recompile_lampStates(client.m_Objects, kClient, kKey);
     EXPECT_FALSE(client.object.m_bIsArmed);
+}
+
+TEST(LampSnapshotFile, StatesThatCameBeforeTheirObjectsAreKept)
+{
+    PutFile("snap_shot.json", R"([{"n":12,"p":1,"f_IsZv":1},{"n":14,"p":1,"f_IsZv":1}])");
+    CZV3ObjectsList trial, restored;
+    ASSERT_TRUE(m_a_SnapShot_FrFile(trial, 1, {}));
+    trial.m_a_ConditionsNP_EnsureObjectToBeInArrays({12, 1});
+    ASSERT_TRUE(m_a_SnapShot_ToFile(trial));
+    ASSERT_TRUE(m_a_SnapShot_FrFile(restored, 1, {}));
+    EXPECT_EQ(restored.m_a_SnapShot, (LampSnapshot{{{14, 1}, {s_LampSnapshotEntry::Armed}}}));
 }
 
 TEST(LampSnapshotFile, ABrokenFileGivesNothing)
 {
     CZV3ObjectsList objects;
+    EXPECT_TRUE(m_a_SnapShot_FrFile(objects, 1, {})) << "A new station has none";
     for (const char* text : {"", "[{", R"({"n":1,"p":1})", R"([{"n":0,"p":0}])", R"([{"n":1,"p":1},{"n":"x"}])"}) {
         PutFile("snap_shot.json", text);
-        m_a_SnapShot_FrFile(objects, 1, {});
+        EXPECT_EQ(bool(m_a_SnapShot_FrFile(objects, 1, {})), QString(text).endsWith("0}]")) << text;
         EXPECT_TRUE(objects.m_a_SnapShot.empty()) << text;
     }
 }
@@ -99,12 +111,12 @@ TEST_F(OldLampSnapshot, IsReadOnceByTheNumberingOfTheJournal)
     file.U8(1).U32(kSize).Fill((257 * 4 + 2) * 26).U16(0x09).U32(1).U32(2).U32(3).U32(4).U32(5).U32(6).PadTo(5 + kSize);
     CZV3ObjectsList objects;
     PutFile("snapshot.sso", file.Data().chopped(1));
-    m_a_SnapShot_FrFile(objects, 1, numbering);
+    EXPECT_TRUE(m_a_SnapShot_FrFile(objects, 1, numbering));
     EXPECT_TRUE(objects.m_a_SnapShot.empty());
     EXPECT_TRUE(QFile::exists(platform::InstallationPath("snapshot.sso")));
 
     PutFile("snapshot.sso", file.Data());
-    m_a_SnapShot_FrFile(objects, 1, numbering);
+    EXPECT_TRUE(m_a_SnapShot_FrFile(objects, 1, numbering));
     EXPECT_TRUE(objects.m_a_SnapShot == (LampSnapshot{{kKey, {0x09, 1, 2, 3, 4, 5, 6}}}));
     EXPECT_FALSE(QFile::exists(platform::InstallationPath("snapshot.sso")));
     EXPECT_TRUE(QFile::exists(platform::InstallationPath("snapshot.sso-")));
