@@ -8,13 +8,19 @@
 
 namespace {
 
-Status TakeOverName(const QFileInfo& wanted)
+/// The files that Windows would take for `wanted`.
+QStringList FindUnderOtherCase(const QFileInfo& wanted)
 {
     QStringList names;
     for (const QString& name : wanted.dir().entryList(QDir::Files)) {
-        if (name.compare(wanted.fileName(), Qt::CaseInsensitive) == 0)
+        if (name != wanted.fileName() && name.compare(wanted.fileName(), Qt::CaseInsensitive) == 0)
             names << name;
     }
+    return names;
+}
+
+Status TakeOverName(const QFileInfo& wanted, const QStringList& names)
+{
     if (names.size() > 1)
         return Failure{QString("В папке %1 несколько файлов базы: %2. Оставьте один из них.")
                            .arg(wanted.path(), names.join(", "))};
@@ -38,9 +44,14 @@ bool IsOfOlderFirebird(const QString& path)
 Status AdoptEarlierDatabase(const QString& path, OperatorInterface& ui)
 {
     const QFileInfo file(path);
+    const QStringList others = FindUnderOtherCase(file);
     if (!platform::IsNameTaken(path)) {
-        if (Status named = TakeOverName(file); !named)
+        if (Status named = TakeOverName(file, others); !named)
             return named;
+    } else if (!others.isEmpty()) {
+        ui.Notify({QString("Программа работает с базой %1. Рядом лежит ещё %2: этот файл она не открывает. Если ваши "
+                           "объекты и журнал в нём, распакуйте его архив (*.FBK). Лишний файл уберите из папки.")
+                       .arg(path, others.join(", "))});
     }
     if (!IsOfOlderFirebird(path))
         return {};

@@ -12,20 +12,22 @@
 
 namespace {
 
-/// A station's own settings of a message type, as compared with the defaults they were made from.
+/// What the new defaults may take from a station: its own settings of a message type, and every acknowledgement.
 struct EditedMessageType {
     bool needsQuit = false;
     bool neededQuitByDefault = false;
     QString text;
+    bool isOwnText = false;
 };
 using EditedMessageTypes = std::map<int, EditedMessageType>;
 
 EditedMessageTypes ReadEditedMessageTypes(Database& db)
 {
     EditedMessageTypes edited;
-    for (const Row& row : db.Query("select MESS_TYPE, IS_QUIT, DEF_IS_QUIT, MESS_TEXT from MESS_TYPES "
-                                   "where IS_QUIT <> DEF_IS_QUIT or MESS_TEXT <> DEF_MESS_TEXT"))
-        edited[row.Int(0)] = {row.Bool(1), row.Bool(2), row.Text(3)};
+    for (const Row& row :
+         db.Query("select MESS_TYPE, IS_QUIT, DEF_IS_QUIT, MESS_TEXT, iif(MESS_TEXT <> DEF_MESS_TEXT, 1, 0) "
+                  "from MESS_TYPES where IS_QUIT <> 0 or IS_QUIT <> DEF_IS_QUIT or MESS_TEXT <> DEF_MESS_TEXT"))
+        edited[row.Int(0)] = {row.Bool(1), row.Bool(2), row.Text(3), row.Bool(4)};
     return edited;
 }
 
@@ -35,7 +37,7 @@ QStringList DescribeLostEdits(Database& db, const EditedMessageTypes& edited)
     QStringList lost;
     for (const auto& [code, type] : edited) {
         const auto now = db.QueryRow("select IS_QUIT, MESS_TEXT from MESS_TYPES where MESS_TYPE = ?", {code});
-        if (!now || now->Bool(0) != type.needsQuit || now->Text(1) != type.text)
+        if (!now || now->Bool(0) != type.needsQuit || (type.isOwnText && now->Text(1) != type.text))
             lost << QString("%1: \"%2\", квитирование: %3").arg(code).arg(type.text, type.needsQuit ? "да" : "нет");
     }
     return lost;

@@ -9,6 +9,8 @@
 #include "station/database/schema/schema_operations.h"
 #include "station/database/schema/tables.h"
 
+#include <QDebug>
+
 #include <algorithm>
 
 namespace {
@@ -165,19 +167,28 @@ void DropObsoleteTables(Database& db, const StructureUpdateContext& context)
                 kept << table;
         });
     }
-    if (!kept.isEmpty())
-        Notify(context, {"Данные этих таблиц прежней версии не перенесены. Они оставлены в базе, но программа их не "
-                         "использует: " +
-                             kept.join(", ") + ".\n\nЧто из них нужно (например праздники, HOLIDAYS), внесите заново.",
-                         kUpgradeCaption});
+    if (kept.isEmpty())
+        return;
+    qWarning().noquote() << "Tables of the earlier version that are left with their rows:" << kept.join(", ");
+    Notify(context, {"Данные этих таблиц прежней версии не перенесены. Они оставлены в базе, но программа их не "
+                     "использует: " +
+                         kept.join(", ") + ".\n\nЧто из них нужно (например праздники, HOLIDAYS), внесите заново.",
+                     kUpgradeCaption});
 }
 
 void ResetMessageTypes(Database& db, const StructureUpdateContext& context)
 {
-    if (const QStringList lost = RefreshMessageTypes(db); !lost.isEmpty())
-        Notify(context,
-               {"Виды сообщений получили стандартные тексты и квитирование. Прежде у вас было:\n\n" + lost.join('\n'),
-                kUpgradeCaption});
+    constexpr int kLinesOnScreen = 20;
+    const QStringList lost = RefreshMessageTypes(db);
+    if (lost.isEmpty())
+        return;
+    // They are to be set again, when the notice has long been closed.
+    qWarning().noquote() << "Message types that got the default text and acknowledgement had:" << lost.join("; ");
+    QString text = "Виды сообщений получили стандартные тексты и квитирование. Прежде у вас было:\n\n" +
+                   lost.mid(0, kLinesOnScreen).join('\n');
+    if (lost.size() > kLinesOnScreen)
+        text += QString("\n... и ещё %1").arg(lost.size() - kLinesOnScreen);
+    Notify(context, {text + "\n\nВесь список записан в LOG/station.log.", kUpgradeCaption});
 }
 
 } // namespace

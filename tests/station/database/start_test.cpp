@@ -57,6 +57,11 @@ TEST(ConnectTest, ADatabaseCopiedFromAnEarlierVersionIsNeverAnsweredWithAnEmptyO
     EXPECT_EQ(countObjects(), 1);
     EXPECT_FALSE(QFile::exists(copied));
     state.m_db.Close();
+    ASSERT_TRUE(platform::ReplaceFile(copied, "copied later"));
+    EXPECT_EQ(countObjects(), 1);
+    EXPECT_TRUE(ui.WasTold("ZORVAN2.FDB")) << "Or its objects would be sought in vain";
+    ASSERT_TRUE(QFile::remove(copied));
+    state.m_db.Close();
 
     // The mark of a file of Firebird 1.5.
     const QString path = s_DBLocation::Default().path;

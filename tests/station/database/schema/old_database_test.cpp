@@ -155,6 +155,7 @@ TEST_F(OldDatabase, KeepsTheAcknowledgementsThatAStationHasAskedForAndNamesWhatI
     Run({"alter table MESS_TYPES add MESS_TEXT varchar(100), add DEF_MESS_TEXT varchar(100), add IS_QUIT smallint, "
          "add DEF_IS_QUIT smallint",
          "insert into MESS_TYPES values (9, null, 'a', 'a', 1, 0)",
+         "insert into MESS_TYPES values (5, null, 'a', 'a', 1, 1)",
          "insert into MESS_TYPES values (80, null, 'a', 'a', 0, 1)",
          "insert into MESS_TYPES values (517, null, 'Ours', 'a', 0, 0)", "create table HOLIDAYS (H date)",
          "insert into HOLIDAYS values ('2020-01-01')", "alter table OBJECTS add M_BIS_ZH_SERIES smallint default 0",
@@ -168,6 +169,7 @@ TEST_F(OldDatabase, KeepsTheAcknowledgementsThatAStationHasAskedForAndNamesWhatI
     EXPECT_EQ(Select("select count(*) from HOLIDAYS"), "1");
     const QString told = m_notices.join('\n');
     EXPECT_TRUE(told.contains("80: ") && told.contains("517: \"Ours\"") && told.contains("HOLIDAYS"));
+    EXPECT_TRUE(told.contains("\n5: ")) << "An acknowledgement that is no default any more";
     EXPECT_EQ(Select("select M_BIS_J_SERIES from pr_GET_LASTCHA_OBJECTZ(-1)"), "1");
 
     m_notices.clear();
