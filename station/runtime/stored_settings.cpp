@@ -76,6 +76,8 @@ bool TellOfUnreadSettings(StationState& state, OperatorInterface& ui, const Docu
                 .severity = Severity::Error});
         return false;
     }
+    if (state.IsServer() && IsUnread(settings, kCommonSettingsFile))
+        text.prepend("ТРЕВОГИ ОТ ПУЛЬТА НЕ ПРИНИМАЮТСЯ: его порт записан в этом файле.\n\n");
     if (state.IsServer() && state.m_edition == Edition::Plus && settings.IsLocked(settings.m_linkKey))
         text.prepend("ТРЕВОГИ ОТ ПРИЁМНИКА НЕ ПРИНИМАЮТСЯ. Они ждут в приёмнике: не закрывайте его.\n\n");
     ui.Notify({.text = text, .severity = Severity::Error});

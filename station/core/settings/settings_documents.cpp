@@ -205,6 +205,8 @@ Result<Json::Value> ParseDocument(const QByteArray& text)
     static const QRegularExpression place("Line (\\d+)");
     if (text.isEmpty())
         return Failure{"файл пуст"};
+    if (text.startsWith("\xEF\xBB\xBF"))
+        return Failure{"он сохранён в UTF-8, а нужна кодировка Windows-1251"};
     auto document = ParseJson(text);
     if (document && document->isObject())
         return document;
@@ -217,6 +219,15 @@ Status WriteDocument(const QString& fileName, const QByteArray& text)
     return platform::ReplaceFile(platform::InstallationPath(fileName), text, platform::FileAccess::OwnerOnly);
 }
 
+/// What to do about a document of which there is no copy. Deleting the common one would let the receiver in under the
+/// public key: it would hand over its alarms, and the station could not read them.
+QString AdviceWithoutCopy(const QString& fileName)
+{
+    return fileName == kCommonSettingsFile
+               ? R"(оставьте в нём только ключ связи, {"m_linkKey" : "ключ, как в приёмнике"}, а прочее задайте заново)"
+               : "удалите его и задайте его настройки заново";
+}
+
 /// Nothing when the document cannot be read, which is noted in `faults`.
 std::optional<Json::Value> ReadDocument(const char* fileName, DocumentFaults& faults)
 {
@@ -224,11 +235,12 @@ std::optional<Json::Value> ReadDocument(const char* fileName, DocumentFaults& fa
     const auto document = text ? ParseDocument(*text) : Failure{text.Reason()};
     if (document)
         return *document;
+    const QString place = text ? platform::InstallationPath(fileName) + ": " : QString();
     faults.unread[fileName] =
-        QString("Файл настроек не читается: %1 (%2).\n\nДо его исправления действуют настройки по "
-                "умолчанию, и в этот файл ничего не записывается. Исправьте его или верните из "
-                "копии, а ненужный удалите. Затем перезапустите программу.")
-            .arg(platform::InstallationPath(fileName), document.Reason());
+        QString("Файл настроек не читается: %1.\n\nДо его исправления действуют настройки по умолчанию, и в этот файл "
+                "ничего не записывается. Исправьте его или верните из копии и перезапустите программу. Если копии нет, "
+                "%2.")
+            .arg(place + document.Reason(), AdviceWithoutCopy(fileName));
     return {};
 }
 

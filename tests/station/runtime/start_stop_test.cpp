@@ -96,7 +96,8 @@ TEST_F(StartAndStop, WithDamagedSettingsTheOperatorIsToldAndNobodyIsLetIn)
     runtime.StartWork();
     Pass(2s);
     EXPECT_TRUE(state.IsDataReady());
-    EXPECT_TRUE(ui.WasTold(common) && ui.WasTold("НЕ ПРИНИМАЮТСЯ"));
+    EXPECT_TRUE(ui.WasTold(common) && ui.WasTold("ОТ ПРИЁМНИКА НЕ ПРИНИМАЮТСЯ") &&
+                ui.WasTold("ОТ ПУЛЬТА НЕ ПРИНИМАЮТСЯ"));
     EXPECT_TRUE(IsFree(settings.m_25server_TCP_port));
     EXPECT_TRUE(IsFree(settings.m_netServerPort.toUShort()));
     runtime.StopWork();
