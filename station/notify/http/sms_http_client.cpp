@@ -34,6 +34,17 @@ Json::Value MemberOf(const HttpReply& reply, const char* name)
     return document && document->isObject() ? document->get(name, {}) : Json::Value();
 }
 
+/// What the service answers instead of taking an SMS. A reply that says nothing clear may stand for one that has gone.
+SendOutcome RefusalBy(const HttpReply& reply)
+{
+    constexpr int kFirstRefusal = 400;
+    constexpr int kFirstFailure = 500;
+    constexpr int kUnavailable = 503;
+    const bool isRefused = (reply.status >= kFirstRefusal && reply.status < kFirstFailure) ||
+                           reply.status == kUnavailable || !reply.requestSent;
+    return isRefused ? SendOutcome::Refused : SendOutcome::Doubtful;
+}
+
 } // namespace
 
 QByteArray m_a_SmsHttp_MakeJsonBody(const s_SmsProviderSetts& setts, const QString& address, const QString& text)
@@ -106,7 +117,7 @@ SendOutcome CThread_SMSHTTPSERV_client::PostSms(const s_SendingMessageContentAnd
                                           m_a_SmsHttp_MakeJsonBody(setts, sms.address, sms.text), stop);
     const Json::Value id = MemberOf(reply, "id");
     if (!id.isInt64())
-        return reply.requestSent ? SendOutcome::Doubtful : SendOutcome::Refused;
+        return RefusalBy(reply);
     m_results.Push({sms.uid, kSendAccepted, id.asInt64()});
     return SendOutcome::Sent;
 }

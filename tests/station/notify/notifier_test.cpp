@@ -179,6 +179,20 @@ TEST_F(NotifierTest, AnSmsWithoutAUsableReplyIsTriedOnceMoreAndDoesNotHoldUpTheN
     EXPECT_EQ(service.requests.size(), 9u);
 }
 
+TEST_F(NotifierTest, AnSmsServiceThatComesBackWithinTheHourGetsTheSms)
+{
+    QList<int> refusals{429, 503, 401, 429, 503};
+    service.answer = [&](const HttpRequest&) {
+        return refusals.isEmpty() ? HttpAnswer{.body = R"({"id": 7})"} : HttpAnswer{refusals.takeFirst()};
+    };
+    notifier.Send({SmsWay(kSmsProviderMts), "текст", kPhone});
+    EXPECT_TRUE(RunUntil([&] {
+        clock.Advance(16s);
+        return LastRow().Int("STATUS") != kSendWaiting;
+    }));
+    EXPECT_EQ(LastRow().Int("STATUS"), kSendAccepted);
+}
+
 TEST_F(NotifierTest, AnSmsThatStaysOnItsWayIsAskedAboutElevenTimesAndThenGivenUpForGood)
 {
     clock.SetWallTime(QDateTime(QDate(2020, 1, 1), QTime(23, 30), Qt::UTC));
