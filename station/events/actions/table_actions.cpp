@@ -197,10 +197,6 @@ void Apply4p2Message(ActionTarget& target, const DecodedMessage& message)
     if (object.DEVICE_TYPE != kDeviceType4p2 || found == object.F_4P2.end())
         return RaiseUnlistedAlarm(target, 0);
     const s_Obj4p2Item& entry = found->second;
-    if (entry.action >= kActionCount) {
-        outcome.bNotJournaled = true;
-        return;
-    }
 
     outcome.needsQuit = outcome.bAlarmSound = entry.needQuit;
     outcome.colorIndex = entry.colorIndex;

@@ -215,9 +215,11 @@ private:
             return;
         }
         const quint32 zones = m_outcome.ZoneOrUser & ~m_object.ZONE_SHUTDOWN_MASK;
-        if (zones == 0)
+        // A zone that the card lacks cannot have been switched off.
+        const quint32 unknownZones = m_message.DataValue() & ~m_object.ZONE_BEING_MASK;
+        if ((zones | unknownZones) == 0)
             return Disregard(m_target.settings.m_bDontShowTrevozhIfEmptyMask);
-        if (zones == kHighZonesBit && LastZoneIsSwitchedOff())
+        if ((zones | unknownZones) == kHighZonesBit && LastZoneIsSwitchedOff())
             return Disregard(false);
         m_target.ReleaseZones(zones);
         m_object.ma_AZM = zones;

@@ -149,6 +149,9 @@ TEST_F(DeviceActions, ZoneMessagesChangeTheMasks)
                      {{}, {Zone(80, 30), Mask(100, 0x8000)}, "noquit silent"},
                      {{}, {Zone(80, 30), Mask(100, 0x8001)}, "A=8001 bottom"},
                      {{}, {Zone(80, 31), Zone(80, 30), Mask(100, 0x8000)}, "A=8000 bottom"},
+                     {[](CObjectCondition& object) { object.ZONE_BEING_MASK = 0b1111; },
+                      {Mask(100, 0b10000, 0, kPacketRadio)},
+                      "bottom"},
                  });
 
     state.m_settings.m_bDontShowShutedDownZonezMessages = true;
@@ -240,7 +243,7 @@ TEST_F(DeviceActions, TablesGiveMeaningToFourPlusTwoCodes)
                      {{}, {code(7), code(2), code(8)}, ""},
                      {{}, {code(9)}, "hidden"},
                      {{}, {code(10)}, "fire bottom"},
-                     {{}, {code(11)}, "hidden"},
+                     {{}, {code(11)}, ""},
                      {{}, {code(12)}, "bottom"},
                      {OfType(10), {code(1)}, "bottom"},
                  });
