@@ -264,10 +264,11 @@ void CZorvanNView_ProMes_SendMesToBaseLog_NAU__PutToBottomTable(EventContext& co
 
     if (record.m_chKind == kMessKindSystem && outcome.bZoneEvent)
         AddToBottomTable(*target, {.code = record.m_wCode, .kind = record.m_chKind}, platform::LocalNow());
-    if (!message || outcome.bNotShownHere)
+    if (!message)
         return;
-    if (outcome.bZoneEvent && time.isValid())
+    if (outcome.bZoneEvent && time.isValid() && !outcome.bNotShownHere)
         AddToBottomTable(*target, MakeJournalElementFromMessage(*message), time);
+    // Wherever the object is shown by now: its alarms may have come here before another workstation took it over.
     if (outcome.bArmingEvent)
         LeaveBottomTable(*target);
 }

@@ -231,6 +231,11 @@ TEST_F(JournalTest, TheServerShowsWhatNoOtherWorkstationWould)
     data.m_AwayWorkstations.set(3);
     EXPECT_TRUE(showsAlarm());
     EXPECT_TRUE(processor.CanAcknowledge(*rows.ItemAt(0)));
+
+    data.m_AwayWorkstations.reset(3);
+    EXPECT_EQ(journal.BottomRows().Count(), 1);
+    Receive(kBank, kMessDisarmed, {}, 1);
+    EXPECT_EQ(journal.BottomRows().Count(), 0);
 }
 
 TEST_F(JournalTest, AReloadRestoresTheRowsTheLampsAndTheDevicesAddress)
