@@ -91,10 +91,9 @@ bool ClientStart::LoadFromServer(const QString& databasePath, Progress& progress
     if (opened) {
         progress.SetText("Не удалось загрузить рабочие данные из базы.");
         progress.WaitForFlag(kFailureShownFor, [this] { return m_closing; });
-    } else if (!quiet && !m_closing) {
-        progress.Show(false);
-        m_station.ui.Ask({.text = opened.Reason(), .choices = Choices::Ok, .severity = Severity::Error});
-        progress.Show(true);
+    } else if (!quiet && !m_closing && std::exchange(m_toldReason, opened.Reason()) != opened.Reason()) {
+        // Nobody may be there to press a button, and the server may be back in a moment.
+        m_station.ui.Notify({.text = opened.Reason() + "\r\n\r\nПопытки продолжаются.", .severity = Severity::Error});
     }
     return false;
 }

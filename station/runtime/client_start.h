@@ -34,4 +34,5 @@ private:
     DataRefresh& m_refresh;
     OperatorShift& m_shift;
     const bool& m_closing;
+    QString m_toldReason; ///< Why the server's database could not be opened; told once.
 };

@@ -205,6 +205,25 @@ TEST_F(StationNetworkTest, AClientThatCannotOpenTheServersDatabaseAgainShowsWhy)
     EXPECT_TRUE(WaitFor([&] { return shown; }));
 }
 
+TEST_F(StationNetworkTest, AStartingClientTellsThatItHasNoDatabaseAndGoesOnTrying)
+{
+    StartServer();
+    Prepare(client, 2);
+    client.state.m_settings.m_databasePassword = "old";
+    ASSERT_TRUE(client.runtime.SaveSettings());
+    QTimer look;
+    look.callOnTimeout(&look, [&] {
+        if (client.ui.WasTold("name and password"))
+            client.state.m_settings.m_databasePassword = server.state.m_settings.m_databasePassword;
+        else
+            clock.Advance(1s);
+    });
+    look.start(50ms);
+    client.runtime.StartWork();
+    EXPECT_TRUE(client.state.m_bWorking);
+    EXPECT_TRUE(client.ui.questions.empty()) << "with nobody there to answer, the client would stay deaf";
+}
+
 TEST_F(StationNetworkTest, AClientFollowsTheServersLampsJournalAndClock)
 {
     StartServer();
