@@ -12,12 +12,35 @@
 
 namespace {
 
-/// The rows up to `lastId` are to go, except the waiting ones that `kept` names.
+/// The fire-monitoring service gets its events from the journal. One that it has refused is older than the last that it
+/// has taken.
+constexpr auto kAwaitsFireMonitoring =
+    "FIREMON_IS_FOR = 1 and FIREMON_IS_SENT <> 1 "
+    "and MESSAGE_ID > coalesce((select max(MESSAGE_ID) from MESS_LOG where FIREMON_IS_SENT = 1), 0) "
+    "and exists (select 1 from INTER_WS_SETTS where M_FIREMONITORING_ISON <> 0)";
+
+/// The rows up to `lastId` are to go, except those that `kept` names.
 struct Cut {
     qint64 lastId = 0;
     std::vector<qint64> kept = {}; ///< In ascending order.
     QString fileName = {};
 };
+
+/// The newest of those that wait for something, but for acknowledgement first of all.
+std::vector<qint64> WaitingRows(Database& db, qint64 lastId, std::size_t room)
+{
+    std::set<qint64> kept;
+    const auto keep = [&](const Row& row) {
+        if (kept.size() < room)
+            kept.insert(row.Int64(0));
+        return kept.size() < room;
+    };
+    for (const QString& waits : {QString("QUIT_REASON = %1").arg(kQuitAwaited), QString(kAwaitsFireMonitoring)})
+        db.ForEachWhile("select MESSAGE_ID from MESS_LOG where MESSAGE_ID <= ? and " + waits +
+                            " order by MESSAGE_ID desc",
+                        {lastId}, keep);
+    return {kept.begin(), kept.end()};
+}
 
 std::optional<Cut> FindCut(Database& db, const ArchiveOrder& order)
 {
@@ -29,14 +52,10 @@ std::optional<Cut> FindCut(Database& db, const ArchiveOrder& order)
     if (!newest || !oldest)
         return std::nullopt;
 
-    Cut cut{.lastId = newest->Int64(0),
-            .fileName = SavedJournalName({.time = newest->DateTime(1)}, {.time = oldest->DateTime(0)})};
-    db.ForEach(QString("select first %1 MESSAGE_ID from MESS_LOG where MESSAGE_ID<=? and QUIT_REASON=? "
-                       "order by MESSAGE_ID desc")
-                   .arg(order.waitingRowsToKeep),
-               {cut.lastId, kQuitAwaited}, [&](const Row& row) { cut.kept.push_back(row.Int64(0)); });
-    std::ranges::reverse(cut.kept);
-    return cut;
+    const qint64 lastId = newest->Int64(0);
+    return Cut{.lastId = lastId,
+               .kept = WaitingRows(db, lastId, order.waitingRowsToKeep),
+               .fileName = SavedJournalName({.time = newest->DateTime(1)}, {.time = oldest->DateTime(0)})};
 }
 
 /// What goes, as ranges of ids. An acknowledgement of a row that stays may come meanwhile and changes nothing here.
@@ -110,7 +129,7 @@ Result<ArchivedRows> MoveRowsToFile(Database& db, const ArchiveOrder& order, con
     if (!inDefaultFolder)
         return Failure{inDefaultFolder.Reason()};
     const std::vector<MessageIdRange> ranges = RangesToMove(*cut);
-    // Of the waiting rows only the oldest go, so they are all before the first that stays.
+    // Of the rows that wait for acknowledgement only the oldest go, so they are all before the first that stays.
     const quint32 waiting = ranges.empty() ? 0 : LockWaitingRows(db, ranges.front());
     for (const MessageIdRange& range : ranges) {
         if (const Status written = WriteRows(db, range, file, stop); !written)

@@ -32,8 +32,8 @@ struct ArchivedRows {
     bool inDefaultFolder = false; ///< The settings' folder could not be used.
 };
 
-/// On the server: moves all but the newest rows of MESS_LOG into a new file. Older ones that wait for acknowledgement
-/// stay too, unless there are too many of them; then the oldest go.
+/// On the server: moves all but the newest rows of MESS_LOG into a new file. Older ones that wait for acknowledgement,
+/// or for the fire-monitoring service, stay too, unless there are too many of them; then the oldest go.
 /// No row is deleted before its file is on the disk, and no file is ever replaced.
 ///
 /// It works on a connection of its own, so the station may go on journaling meanwhile. A `stop` that comes while the

@@ -208,6 +208,14 @@ protected:
         db.Execute("update MESS_LOG set DMESSAGE='2021-03-05 14:06:07'");
     }
 
+    std::vector<int> WordsLeft()
+    {
+        std::vector<int> words;
+        for (const Row& row : db.Query("select DATAWORD from MESS_LOG order by MESSAGE_ID"))
+            words.push_back(row.Int(0));
+        return words;
+    }
+
     qint64 RowCount() { return db.QueryInt("select count(*) from MESS_LOG"); }
 
 private:
@@ -238,12 +246,6 @@ TEST_F(Archiving, LeavesTheNewestWaitingRowsAsLongAsThereIsRoomForThem)
     state.m_settings.m_dwdLogAutoSaveValue = 6;
     AddRows(8);
     db.Execute("update MESS_LOG set QUIT_REASON=4 where DATAWORD in (1, 3, 5, 8)");
-    const auto wordsLeft = [&] {
-        std::vector<int> words;
-        for (const Row& row : db.Query("select DATAWORD from MESS_LOG order by MESSAGE_ID"))
-            words.push_back(row.Int(0));
-        return words;
-    };
 
     Database client;
     client.Open(db.Location());
@@ -253,12 +255,28 @@ TEST_F(Archiving, LeavesTheNewestWaitingRowsAsLongAsThereIsRoomForThem)
     acknowledging.Commit();
     ASSERT_TRUE(archived) << archived.Reason().toStdString();
     EXPECT_THAT(DataWordsIn(archived->path), ElementsAre(1, 2, 4, 6));
-    EXPECT_THAT(wordsLeft(), ElementsAre(3, 5, 7, 8));
+    EXPECT_THAT(WordsLeft(), ElementsAre(3, 5, 7, 8));
     EXPECT_EQ(archived->waiting, 1u);
 
     db.Execute("update MESS_LOG set QUIT_REASON=4");
     EXPECT_EQ(ArchiveJournal({state, 2})->count, 0u);
     EXPECT_EQ(FilesIn(LogPath()).size(), 1);
+}
+
+TEST_F(Archiving, LeavesTheFiresThatTheMonitoringServiceHasNotHad)
+{
+    state.m_settings.m_dwdLogAutoSaveValue = 7;
+    AddRows(9);
+    db.Execute("update MESS_LOG set FIREMON_IS_FOR=1 where DATAWORD in (1, 2, 4, 5, 6)");
+    db.Execute("update MESS_LOG set FIREMON_IS_SENT=1 where DATAWORD=2");
+    db.Execute("update MESS_LOG set QUIT_REASON=4 where DATAWORD=3");
+    db.Execute("update INTER_WS_SETTS set M_FIREMONITORING_ISON=1");
+    ASSERT_TRUE(ArchiveJournal({state, 1}));
+    EXPECT_THAT(WordsLeft(), ElementsAre(3, 5, 6, 9));
+
+    db.Execute("update INTER_WS_SETTS set M_FIREMONITORING_ISON=0");
+    ASSERT_TRUE(ArchiveJournal({state, 1}));
+    EXPECT_THAT(WordsLeft(), ElementsAre(3, 9));
 }
 
 TEST_F(Archiving, NamesTheFileAfterTheNewestRowBelowAGapAndFallsBackToTheDefaultFolder)
