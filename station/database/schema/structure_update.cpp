@@ -124,6 +124,13 @@ void ContinueIdsAfterLargest(Database& db)
     }
 }
 
+/// Apart from the table's definition, since an upgrade forces the indices there: removing the duplicates would delete
+/// objects.
+s_DbIndexInfo ObjectKey()
+{
+    return {"PK_OBJECTS", {"NOMER", "RAZDEL"}, IndexKind::Unique};
+}
+
 void EnsureVersionRow(Database& db, const StructureUpdateContext& context)
 {
     try {
@@ -197,8 +204,7 @@ void DB_CreateStructure(Database& db, const StructureUpdateContext& context)
 {
     for (const char* table : kBaseTables)
         DB_CreateTable(db, table, StationTable(table).columns);
-    // Never forced on an existing table: removing the duplicates would delete objects.
-    DB_EnsureIndex(db, "OBJECTS", {"PK_OBJECTS", {"NOMER", "RAZDEL"}, IndexKind::Unique});
+    DB_EnsureIndex(db, "OBJECTS", ObjectKey());
 
     DB_StoredProcedureNames(db);
     DB_EnsureGenerators(db);
@@ -214,6 +220,7 @@ QStringList DB_CompleteStructure(Database& db)
         DB_StoredProcedureNames(db);
     for (const TableDefinition& table : StationTables())
         failures += DB_CompleteTable(db, table);
+    failures += DB_CompleteTable(db, {"OBJECTS", {}, {ObjectKey()}});
     for (const QString& procedure : StoredProcedureTexts()) {
         const Status current = TryDatabase([&] {
             if (!DB_ProcedureMatches(db, procedure))

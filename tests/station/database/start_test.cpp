@@ -184,6 +184,7 @@ TEST_F(UpgradeDriverTest, ACurrentDatabaseGetsWhatItLacksAndKeepsItsRows)
     for (const char* change : {
              "drop index IX_MLOG_ID_DESC",
              "drop index PK_MESS_LOG",
+             "drop index PK_OBJECTS",
              "insert into MESS_LOG (MESSAGE_ID, MESS_COMMENT) values (7, 'a')",
              "insert into MESS_LOG (MESSAGE_ID, MESS_COMMENT) values (7, 'b')",
              "create or alter procedure pr_INS_INTO_MESSLOG_GET_ID as begin end",
