@@ -14,6 +14,10 @@ constexpr s_ObjAddr kServiceAddress{4000, 16};
 
 constexpr auto kReloadProgressDelay = 6s;
 
+/// The import of all objects is the longest.
+constexpr auto kLongestSave = 1h;
+constexpr std::size_t kLateObjectsPerBatch = 500;
+
 constexpr auto kDisconnected = "M_FIREMONITORING_SER_CONNECTED=0";
 constexpr auto kJustLost = "M_FIREMONITORING_SER_CONNECTED=0, M_FIREMONITORING_SER_TRIG_LOST=1";
 constexpr auto kJustRestored = "M_FIREMONITORING_SER_CONNECTED=1, M_FIREMONITORING_SER_TRIG_GOOD=1";
@@ -71,6 +75,9 @@ void FireMonitoring::Start(bool canExchange)
         return;
     m_client.SetThisWorkstation(m_state.Workstation());
     m_client.StartThread();
+    Attempt([this] {
+        m_objectTimes = FireMonObjectTimes(m_state.m_db, ShiftTimeKey(m_client.Objects().mark, -kLongestSave));
+    });
 }
 
 void FireMonitoring::Stop()
@@ -112,6 +119,7 @@ bool FireMonitoring::CheckSomeChangesInDB_and_Reload(OperatorInterface& ui)
     const auto progress = ui.StartProgress({.delay = kReloadProgressDelay, .stopEnabled = false});
     if (!PollAndReloadTables(m_data, m_state, ui, progress.get()))
         return false;
+    m_mayHaveLateObjects = true;
     TakeFireMonTriggers();
     return true;
 }
@@ -203,16 +211,46 @@ void FireMonitoring::RecordExchangeState(const s_FireMonConnSetts& settings)
 void FireMonitoring::MarkSent()
 {
     Database& db = m_state.m_db;
-    MarkStream(m_client.Objects(),
-               [&](const auto& sent) { MarkFireMonObjectsSent(db, sent, m_client.Objects().mark); });
+    MarkStream(m_client.Objects(), [&](const auto& sent) {
+        const TimeKey mark = m_client.Objects().mark;
+        MarkFireMonObjectsSent(db, sent, mark);
+        m_objectTimes.insert(mark);
+    });
     MarkStream(m_client.Events(), [&](const auto& sent) { MarkFireMonEventsSent(db, sent); });
 }
 
 void FireMonitoring::SelectObjects()
 {
     auto& stream = m_client.Objects();
-    if (stream.queue.IsEmpty())
-        Attempt([&] { stream.queue.PushAll(SelectFireMonObjects(m_state.m_db, stream.mark, m_data.m_a_ObjectTypes)); });
+    // What has been sent but not marked would look like a late change.
+    if (!stream.queue.IsEmpty() || !stream.sent.IsEmpty())
+        return;
+    Attempt([&] {
+        auto batch = SelectFireMonObjects(m_state.m_db, stream.mark, m_data.m_a_ObjectTypes);
+        if (batch.empty() && m_mayHaveLateObjects)
+            batch = LateObjects();
+        for (const s_FireMonObjectDescribe& object : batch)
+            m_objectTimes.insert(object.time);
+        stream.queue.PushAll(std::move(batch));
+    });
+}
+
+/// A save takes its change time when it begins. By its end the service may have had newer changes.
+std::vector<s_FireMonObjectDescribe> FireMonitoring::LateObjects()
+{
+    const TimeKey oldest = ShiftTimeKey(m_client.Objects().mark, -kLongestSave);
+    std::vector<s_FireMonObjectDescribe> late;
+    for (const TimeKey time : FireMonObjectTimes(m_state.m_db, oldest)) {
+        if (m_objectTimes.contains(time))
+            continue;
+        std::ranges::move(SelectFireMonObjects(m_state.m_db, time - 1, m_data.m_a_ObjectTypes, time),
+                          std::back_inserter(late));
+        if (late.size() >= kLateObjectsPerBatch)
+            return late;
+    }
+    m_mayHaveLateObjects = false;
+    m_objectTimes.erase(m_objectTimes.begin(), m_objectTimes.upper_bound(oldest));
+    return late;
 }
 
 void FireMonitoring::SelectEvents()

@@ -43,6 +43,7 @@ private:
     void RecordExchangeState(const s_FireMonConnSetts& settings);
     void MarkSent();
     void SelectObjects();
+    std::vector<s_FireMonObjectDescribe> LateObjects();
     void SelectEvents();
 
     StationState& m_state;
@@ -61,6 +62,9 @@ private:
     /// is not above the mark: it was written within the same millisecond, or the clock was set back. Unset while no
     /// exchange runs, since what the client then holds is dropped.
     std::optional<qint64> m_lastSelectedId;
+    /// The objects' change times that the database is known to hold. An older one that joins them came late.
+    std::set<TimeKey> m_objectTimes;
+    bool m_mayHaveLateObjects = false; ///< Since the last reload.
 
     CThread_FIREMONITORING_client m_client;
     QObject m_connections;

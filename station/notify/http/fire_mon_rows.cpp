@@ -57,15 +57,24 @@ s_FireMonObjectEvent ReadEvent(const Row& row)
 // In these statements "+0" keeps Firebird from reading a whole index for a condition that nearly every row meets.
 
 std::vector<s_FireMonObjectDescribe> SelectFireMonObjects(Database& db, TimeKey after,
-                                                          const std::map<qint16, QString>& objectTypes)
+                                                          const std::map<qint16, QString>& objectTypes, TimeKey until)
 {
     return SelectBatch<s_FireMonObjectDescribe>(
         db,
         "select NOMER, RAZDEL, DELETED_MARK, FIREMON_ISON, FIREMON_LATITUDE, FIREMON_LONGITUDE, "
         "FIREMON_LASTSENT_SERV_UTC, NAME, ADDRESS, DESCRIBE_, OBJECT_TYPE from OBJECTS "
-        "where FIREMON_ISON is not null and FIREMON_LASTSENT_SERV_UTC>? and NOMER is not null and RAZDEL is not null "
-        "order by FIREMON_LASTSENT_SERV_UTC",
-        {after}, kObjectsPerBatch, [&](const Row& row) { return ReadObject(row, objectTypes); });
+        "where FIREMON_ISON is not null and FIREMON_LASTSENT_SERV_UTC>? and FIREMON_LASTSENT_SERV_UTC<=? "
+        "and NOMER is not null and RAZDEL is not null order by FIREMON_LASTSENT_SERV_UTC",
+        {after, until}, kObjectsPerBatch, [&](const Row& row) { return ReadObject(row, objectTypes); });
+}
+
+std::set<TimeKey> FireMonObjectTimes(Database& db, TimeKey after)
+{
+    std::set<TimeKey> times;
+    db.ForEach("select distinct FIREMON_LASTSENT_SERV_UTC from OBJECTS "
+               "where FIREMON_ISON is not null and FIREMON_LASTSENT_SERV_UTC>?",
+               {after}, [&](const Row& row) { times.insert(row.Int64(0)); });
+    return times;
 }
 
 std::vector<s_FireMonObjectEvent> SelectFireMonEvents(Database& db, TimeKey after, qint64 afterId)

@@ -8,11 +8,16 @@
 #include "station/notify/http/fire_mon_records.h"
 
 #include <map>
+#include <set>
 
 class Database;
 
+/// The objects whose data changed after the one time, but not after the other.
 std::vector<s_FireMonObjectDescribe> SelectFireMonObjects(Database& db, TimeKey after,
-                                                          const std::map<qint16, QString>& objectTypes);
+                                                          const std::map<qint16, QString>& objectTypes,
+                                                          TimeKey until = std::numeric_limits<TimeKey>::max());
+/// The different times of change after the given one.
+std::set<TimeKey> FireMonObjectTimes(Database& db, TimeKey after);
 /// Unsent events later than `after`, and those whose id is above `afterId` whatever their time.
 std::vector<s_FireMonObjectEvent> SelectFireMonEvents(Database& db, TimeKey after, qint64 afterId);
 /// The highest id among those that are marked as sent; 0 when there is none.

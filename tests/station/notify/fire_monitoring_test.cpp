@@ -172,6 +172,20 @@ TEST_F(FireMonitoringTest, NothingIsLostWhileTheServiceFailsAndNothingIsRepeated
     EXPECT_EQ(events.size(), 3001u);
 }
 
+TEST_F(FireMonitoringTest, AnObjectWhoseSaveEndedLateIsStillSentAndOnlyOnce)
+{
+    AddObject(1, kNewYear + 5000);
+    fireMon->Start();
+    ASSERT_TRUE(RunUntil([&] { return objects.contains(1); }));
+    AddObject(2, kNewYear);
+    AddObject(3, kNewYear + 6000);
+    ASSERT_TRUE(RunUntil([&] { return objects.contains(2) && objects.contains(3); }));
+    RunSeconds(5);
+    Restart();
+    RunSeconds(5);
+    EXPECT_THAT(objects, ElementsAre(1, 2, 3));
+}
+
 TEST_F(FireMonitoringTest, ARefusedBatchIsSkippedUnmarkedAndEventsAfterAClockChangeStillGo)
 {
     AddObject(1, 0);
