@@ -67,6 +67,8 @@ FireMonitoring::FireMonitoring(StationState& state, ReferenceData& data, SystemE
 
 void FireMonitoring::Start(bool canExchange)
 {
+    // The receiver needs a moment to call, or every restart would make the clients show it as gone.
+    m_indicatorsTimer.Restart();
     if (m_state.m_edition != Edition::Plus)
         return;
     ResumeFromRecordedState();

@@ -533,6 +533,17 @@ TEST_F(FireMonitoringTest, IndicatorsArePublishedWithoutTheExchangeAndOnlyWhenTh
     EXPECT_FALSE(QFile::exists(platform::InstallationPath("CThread_FIREMONITORING_client.json")));
 }
 
+TEST_F(FireMonitoringTest, AfterARestartTheClientsAreToldOfAMissingReceiverOnceItHasHadTimeToCall)
+{
+    db.Execute("update INTER_WS_SETTS set INDIC_FOR_CLI_IPRECEIVER_ON=1");
+    data.m_IndicForCli.ipReceiverOn = 0;
+    fireMon->Start(false);
+    RunSeconds(4);
+    EXPECT_EQ(SharedRow().Int("INDIC_FOR_CLI_IPRECEIVER_ON"), 1);
+    RunSeconds(2);
+    EXPECT_EQ(SharedRow().Int("INDIC_FOR_CLI_IPRECEIVER_ON"), 0);
+}
+
 TEST_F(FireMonitoringTest, ASilentServiceDoesNotDelayTheExitAndItsBatchGoesAfterTheRestart)
 {
     service.answer = [](const HttpRequest&) { return std::nullopt; };
