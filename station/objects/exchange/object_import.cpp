@@ -7,6 +7,7 @@
 #include "station/core/json.h"
 #include "station/core/operator_interface.h"
 #include "station/database/console_rights.h"
+#include "station/database/maintenance.h"
 #include "station/database/message_hold.h"
 #include "station/database/station_state.h"
 #include "station/objects/exchange/object_export.h"
@@ -54,13 +55,21 @@ Result<Json::Value> ReadExportFile(const QString& path)
                                            : "Не удалось разобрать json из файла (1)\r\n\r\n" + root.Reason()};
 }
 
-ImportFlag WriteDocument(Database& db, const ReferenceData& data, const ObjectDocument& document, TimeKey changeTime)
+struct ChangeTimes {
+    TimeKey forWorkstations;
+    TimeKey forFireMonitoring; ///< At the least.
+};
+
+ImportFlag WriteDocument(Database& db, const ReferenceData& data, ObjectDocument& document, const ChangeTimes& times)
 {
+    const CObjectCondition* before = data.m_Objects.m_a_ConditionsNP_GetRawPtr(document.address);
+    if (document.object.FIREMON_ISON || (before && before->FIREMON_ISON))
+        document.object.FIREMON_LASTSENT_SERV_UTC = std::max(GetUtcNowTimeKey(), times.forFireMonitoring);
     // An object that is being supervised keeps its intervals.
     const s_ObjTimers* timers = data.m_Objects.m_a_ObjTimers_GetRawPtr(document.address);
     try {
         WriteObjectToBase(db, document.address, document.object, timers ? timers->Intervals() : document.intervals,
-                          changeTime);
+                          times.forWorkstations);
         return ImportFlag::Written;
     } catch (const DatabaseError& error) {
         if (error.IsConnectionLost())
@@ -78,7 +87,8 @@ std::optional<ImportFlags> WriteDocuments(const ReferenceData& data, const Stati
     db.Open(state.m_db.Location(), state.Account());
     Transaction transaction(db);
     // Taken before the newest row is overwritten: a client may have counted up to it.
-    const TimeKey changeTime = NextChangeTimeInBase(db, WatchedTable::Objects);
+    const ChangeTimes times{NextChangeTimeInBase(db, WatchedTable::Objects),
+                            FireMonitoringChangeTime(db, GetUtcNowTimeKey())};
 
     ImportFlags flags;
     for (const s_ObjAddr key : data.m_Objects.m_a_ConditionsNP_GetSortedNPs_notfast())
@@ -89,9 +99,9 @@ std::optional<ImportFlags> WriteDocuments(const ReferenceData& data, const Stati
         progress.SetPercent(int(++done * 100 / root.size()));
         if (progress.PumpAndIsStopped())
             return std::nullopt;
-        const auto document = m_a_ConditionsNP_LoadFrJson(element, data.m_a_SendWays);
+        auto document = m_a_ConditionsNP_LoadFrJson(element, data.m_a_SendWays);
         if (document && !document->deleted)
-            flags[document->address] = WriteDocument(db, data, *document, changeTime);
+            flags[document->address] = WriteDocument(db, data, *document, times);
     }
     transaction.Commit();
     return flags;

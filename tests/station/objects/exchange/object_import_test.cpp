@@ -122,4 +122,24 @@ TEST(ObjectImportTest, ReachesAClientAfterAnEditFromAFastClock)
     EXPECT_EQ(client.Object({12, 1})->NAME, "");
 }
 
+TEST(ObjectImportTest, TheFireMonitoringServiceLearnsOfWhatTheImportChanged)
+{
+    constexpr TimeKey kLastSent = 29990101000000000;
+    ObjectConfig monitored;
+    monitored.m_bFireMonAbsent = false;
+    monitored.FIREMON_ISON = true;
+    monitored.FIREMON_LASTSENT_SERV_UTC = kLastSent;
+    TestStation server;
+    server.AddObject({12, 1}, monitored);
+    server.AddObject({13, 1}, monitored);
+
+    ASSERT_TRUE(Import(server, R"([{"N": 12, "P": 1, "FIREMON": {"on": 1}}, {"N": 13, "P": 1}, {"N": 14, "P": 1}])"));
+    const auto changed = [&](int number) {
+        return server.db.QueryInt("select FIREMON_LASTSENT_SERV_UTC from OBJECTS where NOMER=?", {number}) > kLastSent;
+    };
+    EXPECT_TRUE(changed(12));
+    EXPECT_TRUE(changed(13)) << "it is monitored no longer";
+    EXPECT_FALSE(changed(14));
+}
+
 } // namespace
