@@ -66,8 +66,12 @@ void WindowOperator::Notify(const Notice& notice)
 void WindowOperator::ShowNotice(const Notice& notice)
 {
     const std::pair key(notice.caption, notice.text);
-    if (m_openNotices.contains(key))
+    if (const auto open = m_openNotices.constFind(key); open != m_openNotices.constEnd()) {
+        // A tool window may cover it by now. Over a modal dialog it could not be answered.
+        if (*open && (*open)->parentWidget() == FrontWindow())
+            (*open)->raise();
         return;
+    }
     // Only a child of the modal dialog can be answered while that dialog is up.
     auto* box = MakeMessageBox(FrontWindow(), kIcons.at(notice.severity), notice.text, notice.caption);
     box->setObjectName("notice");

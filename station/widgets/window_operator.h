@@ -21,7 +21,7 @@ public:
     /// The program is leaving: from now on every operation that the operator could stop is stopped.
     void StopWaiting() { m_leaving = true; }
 
-    /// A notice that is still on the screen is not shown a second time.
+    /// A notice that is still on the screen is not shown a second time, but comes to the front.
     void Notify(const Notice& notice) override;
     Answer Ask(const Question& question) override;
     std::unique_ptr<Progress> StartProgress(const s_ProgressDialogParams& params) override;

@@ -41,6 +41,33 @@ TEST(WindowOperator, NoticesFromAnyThreadDoNotBlockOrPileUp)
     EXPECT_EQ(OpenNotices(), QStringList({"База недоступна", "Диск заполнен"}));
 }
 
+TEST(WindowOperator, ANoticeThatIsToldAgainComesToTheFrontUnlessADialogIsUp)
+{
+    struct : QObject {
+        int raised = 0;
+        bool eventFilter(QObject* /*watched*/, QEvent* event) override
+        {
+            raised += event->type() == QEvent::ZOrderChange ? 1 : 0;
+            return false;
+        }
+    } watch;
+    WindowOperator console;
+    const auto tell = [&] {
+        console.Notify({"Команда не отправлена"});
+        ASSERT_EQ(OpenNotices().size(), 1);
+    };
+    tell();
+    FindOpenWindow("notice")->installEventFilter(&watch);
+    tell();
+    EXPECT_EQ(watch.raised, 1);
+
+    QDialog editor;
+    editor.setModal(true);
+    editor.show();
+    tell();
+    EXPECT_EQ(watch.raised, 1) << "it would cover the dialog, and could not be closed";
+}
+
 TEST(WindowOperator, AnUnreadNoticeOutlivesTheDialogThatItOpenedOver)
 {
     WindowOperator console;
