@@ -93,7 +93,8 @@ bool ClientStart::LoadFromServer(const QString& databasePath, Progress& progress
         progress.WaitForFlag(kFailureShownFor, [this] { return m_closing; });
     } else if (!quiet && !m_closing && std::exchange(m_toldReason, opened.Reason()) != opened.Reason()) {
         // Nobody may be there to press a button, and the server may be back in a moment.
-        m_station.ui.Notify({.text = opened.Reason() + "\r\n\r\nПопытки продолжаются.", .severity = Severity::Error});
+        m_station.ui.Notify({.text = opened.Reason() + "\r\n\r\nПрограмма повторяет попытки, пока не подключится.",
+                             .severity = Severity::Error});
     }
     return false;
 }
