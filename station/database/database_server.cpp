@@ -5,6 +5,7 @@
 #include "platform/storage/installation.h"
 #include "station/core/operator_interface.h"
 #include "station/database/firebird/firebird_folder.h"
+#include "station/database/firebird/lock_files.h"
 #include "station/database/firebird/tools.h"
 #include "station/database/station_state.h"
 
@@ -13,7 +14,6 @@
 #include <QNetworkProxy>
 #include <QRegularExpression>
 #include <QStandardPaths>
-#include <QStorageInfo>
 #include <QTcpServer>
 
 #include <thread>
@@ -104,7 +104,7 @@ Status PrepareServer(quint16 port, const DatabaseAccount& account)
         return built;
     if (Status made = platform::MakeFolders(TemporaryFolder()); !made)
         return made;
-    if (QStorageInfo(ServerRoot()).bytesAvailable() < kRoomNeeded)
+    if (FreeRoomIn(ServerRoot()) < kRoomNeeded)
         return Failure{"Диск заполнен. Освободите на нём место: " + ServerRoot()};
     return CreateSecurityDatabase(UsersFile(), account);
 }

@@ -4,12 +4,12 @@
 #include "platform/storage/installation.h"
 #include "platform/time/clock.h"
 #include "station/database/backup/database_files.h"
+#include "station/database/firebird/lock_files.h"
 #include "station/database/firebird/tools.h"
 #include "station/database/station_state.h"
 
 #include <QDir>
 #include <QScopeGuard>
-#include <QStorageInfo>
 
 namespace {
 
@@ -20,13 +20,9 @@ constexpr int kSecondsPerHour = 3600;
 Status CheckRoom(const QString& databaseFile, const QString& copyFolder)
 {
     constexpr qint64 kRoomForSideFile = 64 << 20;
-    const auto hasRoom = [](const QString& path, qint64 size) {
-        const QStorageInfo disk(path);
-        return !disk.isValid() || disk.bytesAvailable() >= size;
-    };
-    if (!hasRoom(databaseFile, kRoomForSideFile))
+    if (FreeRoomIn(databaseFile) < kRoomForSideFile)
         return Failure{databaseFile + ": на диске почти нет места"};
-    if (!hasRoom(copyFolder, QFileInfo(databaseFile).size() + kRoomForSideFile))
+    if (FreeRoomIn(copyFolder) < QFileInfo(databaseFile).size() + kRoomForSideFile)
         return Failure{copyFolder + ": на диске нет места для резервной копии"};
     return {};
 }

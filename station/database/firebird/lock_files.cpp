@@ -3,8 +3,9 @@
 #include "platform/storage/files.h"
 
 #include <QDir>
-#include <QStorageInfo>
 
+#include <filesystem>
+#include <limits>
 #include <tuple>
 
 namespace {
@@ -32,7 +33,7 @@ Failure DiskIsFull()
 
 qint64 FreeRoom()
 {
-    return QStorageInfo(LockFolder()).bytesAvailable();
+    return FreeRoomIn(LockFolder().path());
 }
 
 /// The files of a station that was killed are used again.
@@ -45,6 +46,14 @@ qint64 RoomOfLockFiles()
 }
 
 } // namespace
+
+qint64 FreeRoomIn(const QString& folder)
+{
+    // Not QStorageInfo: it looks for the mount, which is hidden in a chroot, and then knows of no free room at all.
+    std::error_code error;
+    const auto room = std::filesystem::space(QFile::encodeName(folder).toStdString(), error);
+    return error ? std::numeric_limits<qint64>::max() : static_cast<qint64>(room.available);
+}
 
 Status MakeRoomForLockFiles(qint64 needed)
 {

@@ -11,6 +11,9 @@ inline constexpr qint64 kRoomForLibrary = 1 << 19;
 /// The lock table of `LockMemSize`, two more files of 1 MiB, and the small ones.
 inline constexpr qint64 kRoomForDatabase = (18 << 20) + (1 << 17);
 
+/// What an ordinary user may still write there. Where the system cannot tell, there is no limit.
+qint64 FreeRoomIn(const QString& folder);
+
 /// Before the library's first use, and before a local database is opened: gives up the spare file if the disk is full,
 /// and fails when even that is not enough.
 Status MakeRoomForLockFiles(qint64 needed);
