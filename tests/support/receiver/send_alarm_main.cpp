@@ -131,7 +131,7 @@ DeviceMessage ChosenMessage(const Options& options, quint64 index)
 const char* WhyNotAccepted(const std::optional<DeviceAnswer>& answer)
 {
     if (!answer)
-        return "no answer; check the port, the password and the group";
+        return "no answer; check the port, the key, the password and the group";
     return answer->status == 1 ? "this machine's clock differs from the receiver's" : "refused";
 }
 
