@@ -121,13 +121,6 @@ void QtLikeQAbstractItemView::CornerMouseEvent(Corner corner, const QMouseEvent&
         Activate({}, corner == Corner::Top ? ActivationReason::TopCorner : ActivationReason::BottomCorner);
 }
 
-/// A press that is not taken holds the rows, so that the next one is.
-bool QtLikeQAbstractItemView::TakesPress()
-{
-    m_stillness.Hold();
-    return !m_stillness.HaveJustMoved();
-}
-
 void QtLikeQAbstractItemView::mouseMoveEvent(QMouseEvent*)
 {
     m_stillness.Hold();
@@ -135,8 +128,7 @@ void QtLikeQAbstractItemView::mouseMoveEvent(QMouseEvent*)
 
 void QtLikeQAbstractItemView::mousePressEvent(QMouseEvent* event)
 {
-    m_pressRefused = !TakesPress();
-    if (m_pressRefused)
+    if (!m_stillness.TakesPress())
         return;
     // Rows may arrive while the model handles the new current cell; the press still belongs to the row pressed.
     const QPersistentModelIndex pressed = indexAt(event->pos());
@@ -158,9 +150,9 @@ void QtLikeQAbstractItemView::mousePressEvent(QMouseEvent* event)
 void QtLikeQAbstractItemView::mouseDoubleClickEvent(QMouseEvent* event)
 {
     // After a press that was not taken, this is the operator's first.
-    if (m_pressRefused)
+    if (m_stillness.HaveRefusedPress())
         return mousePressEvent(event);
-    if (!TakesPress())
+    if (!m_stillness.TakesPress())
         return;
     if (event->button() == Qt::LeftButton)
         Activate(indexAt(event->pos()), ActivationReason::LeftDoubleClick);

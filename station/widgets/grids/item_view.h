@@ -84,11 +84,9 @@ private:
     void MakeCurrent(const QModelIndex& index);
     void StepCurrent(int rows, int columns);
     void Activate(const QModelIndex& index, ActivationReason reason);
-    bool TakesPress();
     void LeadFollower();
 
     QPointer<QtLikeQAbstractItemModel> m_model;
     QPointer<QtLikeQAbstractItemView> m_follower;
     StillRows m_stillness{*this};
-    bool m_pressRefused = false;
 };

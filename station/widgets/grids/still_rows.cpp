@@ -27,7 +27,7 @@ StillRows::StillRows(GridBase& grid)
     m_mark.setAttribute(Qt::WA_TransparentForMouseEvents);
     m_mark.setStyleSheet("background: red; color: white; font-weight: bold; padding: 0 6px");
     m_mark.hide();
-    connect(grid.verticalScrollBar(), &QScrollBar::valueChanged, this, &StillRows::CountWaiting);
+    connect(grid.verticalScrollBar(), &QScrollBar::valueChanged, this, &StillRows::UpdateMark);
 }
 
 void StillRows::Hold()
@@ -38,9 +38,12 @@ void StillRows::Hold()
     m_timer.StartOnce(std::clamp<std::chrono::milliseconds>(m_heldSince + kLongestHold - now, 0ms, kRestOfMouse));
 }
 
-bool StillRows::HaveJustMoved() const
+bool StillRows::TakesPress()
 {
-    return m_movedAt && platform::MonotonicNow() - *m_movedAt < kTimeToNotice;
+    Hold();
+    m_pressRefused = m_movedAt && platform::MonotonicNow() - *m_movedAt < kTimeToNotice;
+    UpdateMark();
+    return !m_pressRefused;
 }
 
 void StillRows::OnRowsAddedAtTop(int count)
@@ -74,13 +77,16 @@ void StillRows::ShowNewest()
     if (m_grid.topRow() <= m_waiting)
         ScrollTo(0);
     m_waiting = 0;
+    m_pressRefused = false;
+    UpdateMark();
 }
 
-void StillRows::CountWaiting(int topRow)
+void StillRows::UpdateMark()
 {
     const QHeaderView* header = m_grid.horizontalHeader();
-    m_mark.setVisible(topRow > 0 && topRow <= m_waiting);
-    m_mark.setText(QString("Новых сообщений: %1").arg(topRow));
+    const int topRow = m_grid.topRow();
+    m_mark.setVisible(m_pressRefused || (topRow > 0 && topRow <= m_waiting));
+    m_mark.setText(m_pressRefused ? "Строки сдвинулись, щёлкните ещё раз" : QString("Новых сообщений: %1").arg(topRow));
     m_mark.resize(m_mark.sizeHint().width(), header->height());
     m_mark.move(header->geometry().right() + 1 - m_mark.width(), header->y());
 }

@@ -20,7 +20,9 @@ public:
     /// The mouse has moved, or a button or its wheel was used.
     void Hold();
     bool AreHeld() const { return m_timer.IsActive(); }
-    bool HaveJustMoved() const;
+    /// Not right after rows have moved. They stand still then and the header says why, so that the next press is taken.
+    bool TakesPress();
+    bool HaveRefusedPress() const { return m_pressRefused; }
 
     /// Rows were inserted above the others. A grid that is scrolled or held stays on the rows it shows.
     void OnRowsAddedAtTop(int count);
@@ -35,12 +37,13 @@ signals:
 
 private:
     void ShowNewest();
-    void CountWaiting(int topRow);
+    void UpdateMark();
 
     GridBase& m_grid;
     QLabel m_mark;
     platform::Timer m_timer;
     std::chrono::milliseconds m_heldSince{};
     std::optional<std::chrono::milliseconds> m_movedAt;
+    bool m_pressRefused = false;
     int m_waiting = 0; ///< A grid whose top row is among so many new ones was not scrolled by the operator.
 };

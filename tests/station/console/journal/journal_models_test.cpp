@@ -154,12 +154,17 @@ TEST_F(JournalGridTest, APressOnARowThatHasJustSlidUnderTheMouseIsNotTaken)
         ClickCell(grid, 0, kJournalObject, button);
     EXPECT_EQ(menus, 0);
     EXPECT_TRUE(journal.Rows().HasUnquitedOfObject(kBank));
+    const QLabel& mark = Find<QLabel>(grid, "waitingRows");
+    EXPECT_TRUE(mark.isVisible());
+    EXPECT_EQ(mark.text(), "Строки сдвинулись, щёлкните ещё раз");
+    SaveScreenshot(grid, "journal-refused-press");
 
     // The press has stopped the rows, so the next one goes where it is aimed.
     LetRowsSettle();
     ReceiveAndLoad(kShop);
     ClickCell(grid, grid.topRow(), kJournalObject);
     EXPECT_FALSE(journal.Rows().HasUnquitedOfObject(kBank));
+    EXPECT_EQ(mark.text(), "Новых сообщений: 1");
 }
 
 TEST_F(JournalGridTest, AWaitingRowsLevelIsLegibleAndTheAcknowledgementNeedsNoScrolling)
