@@ -20,12 +20,13 @@ struct s_ArmedTimeRow {
     QString begin = {};
     QString end = {};
 
+    /// The hours by themselves would be a date for a Russian spreadsheet: 11.05 is the 11th of May.
     TableRow Cells() const
     {
         return {{begin},
                 {end},
-                {FormatText("%dч %02dм %02dс", seconds / 3600, seconds / 60 % 60, seconds % 60)},
-                {FormatText("%.2f", static_cast<double>(seconds) / 3600)}};
+                {FormatText("%dч %02dм %02dс (%.2f часов)", seconds / 3600, seconds / 60 % 60, seconds % 60,
+                            static_cast<double>(seconds) / 3600)}};
     }
 };
 
@@ -120,9 +121,9 @@ std::vector<s_ArmedTimeRow> ArmedSpans(const ObjectHistory& history, const s_Rep
     return spans;
 }
 
-QString PeriodText(const QString& name, const QDateTime& begin, const QDateTime& end)
+QString PeriodText(const QDateTime& begin, const QDateTime& end)
 {
-    return QString("%1 от %2 по %3").arg(name, TimeText(begin), TimeText(end));
+    return QString("от %1 по %2").arg(TimeText(begin), TimeText(end));
 }
 
 } // namespace
@@ -143,17 +144,18 @@ Status FlexReport_WriteArmedTime(s_FlexReportWriter& writer, const ReportSetting
         asked.Swap();
     const s_RepPeriod period{true, std::max(asked.m_dtBegin, journal->begin), std::min(asked.m_dtEnd, journal->end)};
     if (period.m_dtBegin > period.m_dtEnd)
-        return Failure{PeriodText("журнал есть только за время", journal->begin, journal->end)};
+        return Failure{"журнал есть только " + PeriodText(journal->begin, journal->end)};
     const ObjectHistory history = Collect(reader, address, period, journal->begin);
     if (history.inPeriod.empty() && !history.before)
         return noRows;
 
-    QStringList summary{PeriodText("за промежуток времени", asked.m_dtBegin, asked.m_dtEnd)};
+    // Short lines, since the first column of a spreadsheet becomes as wide as the longest.
+    QStringList summary{"за промежуток времени", PeriodText(asked.m_dtBegin, asked.m_dtEnd)};
     if (period.m_dtBegin != asked.m_dtBegin || period.m_dtEnd != asked.m_dtEnd)
-        summary += PeriodText("ПЕРИОД СОКРАЩЁН, журнал есть только за время", period.m_dtBegin, period.m_dtEnd);
+        summary += {"ПЕРИОД СОКРАЩЁН, журнал есть только", PeriodText(period.m_dtBegin, period.m_dtEnd)};
     writer.WriteSummary(summary);
 
-    writer.WriteRow({{"начало"}, {"конец"}, {"время охраны"}, {"часов"}});
+    writer.WriteRow({{"начало"}, {"конец"}, {"время охраны"}});
     s_ArmedTimeRow total{.begin = "ОБЩЕЕ время охраны"};
     for (const s_ArmedTimeRow& span : ArmedSpans(history, period, reader.Sources().data)) {
         total.seconds += span.seconds;

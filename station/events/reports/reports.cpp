@@ -47,6 +47,9 @@ Result<QString> WriteOneFile(ReportKind kind, const ReportSettings& settings, Re
     const Status written = WriteBody(writer, kind, settings, reader);
     if (reader.IsStopped())
         return Failure{kStopped};
+    // It may be one of many files, of which nobody is told apart from the others.
+    if (!written)
+        writer.WriteSummary({written.Reason()});
     const Status closed = writer.Close();
     if (!written || !closed)
         return Failure{written ? closed.Reason() : written.Reason()};

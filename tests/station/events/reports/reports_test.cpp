@@ -64,7 +64,7 @@ protected:
         return Write(kind).section("\"ID\"", 1).remove('"').simplified();
     }
 
-    QString TotalHours() { return Write(ReportKind::ArmedTime).section("ОБЩЕЕ", 1).section('"', 6, 6); }
+    QString TotalHours() { return Write(ReportKind::ArmedTime).section("ОБЩЕЕ", 1).section('(', 1).section(' ', 0, 0); }
 
     void AddSms(qint64 id, s_ObjAddr address, TimeKey utc, int status, const QUuid& way)
     {
@@ -261,15 +261,16 @@ TEST_F(Reports, AddUpTheArmedTimeFromTheStateBeforeThePeriod)
     }
 
     settings.m_Period = {true, March(2, 0), March(4, 0)};
-    EXPECT_EQ(Write(ReportKind::ArmedTime),
-              "\"Отчёт о времени охраны, объект 12/1\"\t\r\n\r\n\"Адрес:\"\t\r\n\"Мира & 1\"\t\r\n\r\n"
-              "\"Описание:\"\t\r\n\"Магазин <script> \"\"Ёж\"\"\"\t\r\n\r\n"
-              "\"за промежуток времени от 02.03.2021 0:00:00 по 04.03.2021 0:00:00\"\t\r\n\r\n"
-              "\"начало\"\t\"конец\"\t\"время охраны\"\t\"часов\"\t\r\n"
-              "\"под охраной от начала периода\"\t\"снят ID=4, 02.03.2021 9:00:00\"\t\"9ч 00м 00с\"\t\"9.00\"\t\r\n"
-              "\"охрн ID=8, 02.03.2021 20:00:00\"\t\"снят ID=12, 03.03.2021 8:30:00\"\t\"12ч 30м 00с\"\t\"12.50\"\t\r\n"
-              "\"охрн ID=14, 03.03.2021 22:00:00\"\t\"под охраной до конца периода\"\t\"2ч 00м 00с\"\t\"2.00\"\t\r\n"
-              "\"ОБЩЕЕ время охраны\"\t\"\"\t\"23ч 30м 00с\"\t\"23.50\"\t\r\n");
+    EXPECT_EQ(
+        Write(ReportKind::ArmedTime),
+        "\"Отчёт о времени охраны, объект 12/1\"\t\r\n\r\n\"Адрес:\"\t\r\n\"Мира & 1\"\t\r\n\r\n"
+        "\"Описание:\"\t\r\n\"Магазин <script> \"\"Ёж\"\"\"\t\r\n\r\n"
+        "\"за промежуток времени\"\t\r\n\"от 02.03.2021 0:00:00 по 04.03.2021 0:00:00\"\t\r\n\r\n"
+        "\"начало\"\t\"конец\"\t\"время охраны\"\t\r\n"
+        "\"под охраной от начала периода\"\t\"снят ID=4, 02.03.2021 9:00:00\"\t\"9ч 00м 00с (9.00 часов)\"\t\r\n"
+        "\"охрн ID=8, 02.03.2021 20:00:00\"\t\"снят ID=12, 03.03.2021 8:30:00\"\t\"12ч 30м 00с (12.50 часов)\"\t\r\n"
+        "\"охрн ID=14, 03.03.2021 22:00:00\"\t\"под охраной до конца периода\"\t\"2ч 00м 00с (2.00 часов)\"\t\r\n"
+        "\"ОБЩЕЕ время охраны\"\t\"\"\t\"23ч 30м 00с (23.50 часов)\"\t\r\n");
 
     const auto totalHours = [&](const s_RepPeriod& period) {
         settings.m_Period = period;
@@ -312,6 +313,10 @@ TEST_F(Reports, CountNoArmedTimeOfWhichTheJournalHasNoRows)
 
     settings.m_Period = {true, March(2, 0), March(5, 0)};
     EXPECT_FALSE(FlexReport_Write(ReportKind::ArmedTime, settings, {state, data, rows}));
+    settings.m_bFilePerObject = true;
+    Write(ReportKind::ArmedTime);
+    const QByteArray ofShop = *platform::ReadFile(path + "/Отчёт о времени охраны, объект 00012_01.xls");
+    EXPECT_TRUE(QString::fromUtf8(ofShop).contains("журнал есть только от 06.03.2021 0:00:00"));
 }
 
 TEST_F(Reports, TellTheStateBeforeAnObjectsFirstRowFromItsMessage)
