@@ -55,11 +55,13 @@ private:
     /// The basic edition leaves these settings alone, since the other may use the same folder.
     QGroupBox* MakeGroupOfPlusEdition(const QString& title, QLayout* content) const
     {
-        const bool exists = m_state.m_edition == Edition::Plus;
-        QGroupBox* group = MakeGroup(exists ? title : title + ": есть только в " + EditionName(Edition::Plus), content);
-        group->setEnabled(exists);
+        QGroupBox* group =
+            MakeGroup(IsPlus() ? title : title + ": есть только в " + EditionName(Edition::Plus), content);
+        group->setEnabled(IsPlus());
         return group;
     }
+
+    bool IsPlus() const { return m_state.m_edition == Edition::Plus; }
 
     QGroupBox* MakeFireMonitoringGroup()
     {
@@ -73,8 +75,8 @@ private:
                                         {"Пароль", m_firePassword},
                                         {"Сервер", m_fireServer},
                                         {"Порт", m_fireServerPort}});
-        return MakeGroup("\"Безопасный город\"",
-                         InRow({service, MakeGroup("передаваемые в сервис параметры", parameters)}));
+        return MakeGroupOfPlusEdition("\"Безопасный город\"",
+                                      InRow({service, MakeGroup("передаваемые в сервис параметры", parameters)}));
     }
 
     Settings Defaults() const
@@ -91,7 +93,7 @@ private:
         m_cabinetPort->setEnabled(m_cabinetOn->isChecked());
         m_cabinetUnregistered->setEnabled(m_cabinetOn->isChecked());
         m_emergencyPhone->setEnabled(m_emergencyOn->isChecked());
-        m_fireMonitoring->setEnabled(m_runtime.Options().fireMonitoring && m_state.GetDatabaseForEdit());
+        m_fireMonitoring->setEnabled(IsPlus() && m_runtime.Options().fireMonitoring && m_state.GetDatabaseForEdit());
     }
 
     /// Another workstation may have changed these.

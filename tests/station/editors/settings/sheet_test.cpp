@@ -239,6 +239,27 @@ TEST_F(SettingsSheet, ServicesMoveToTheirNewPortsAndReachOtherWorkstations)
     EXPECT_EQ(TextOf(page, "cabinetPort"), settings.m_cabinetPort);
 }
 
+TEST(SettingsOfTheBasicEdition, GreyTheServicesThatItLacksAndKeepTheirValues)
+{
+    RunningStation station{{.edition = Edition::Basic, .fireMonitoring = true}};
+    station.Start();
+    station.state.m_configuratorOperator = station.state.m_curOperator;
+    RecordedWindows windows;
+    CProp_ertiesTabDialog sheet(nullptr, station.runtime, windows, CProp_ertiesTabDialog::Mode::AllSettings);
+    ShowWindow(sheet);
+    QWidget& page = Find(sheet, "services");
+    Find<QTabWidget>(sheet, "tabs").setCurrentWidget(&page);
+    SaveScreenshot(sheet, "settings-services-basic");
+    for (const char* service : {"receiverOn", "cabinetOn", "fireOn"})
+        EXPECT_FALSE(Find(page, service).isEnabled()) << service;
+
+    SetChecked(page, "emergencyOn", true);
+    Click(page, "save");
+    s_ProgramSettings stored;
+    ASSERT_TRUE(stored.SaveLoadJson(false));
+    EXPECT_TRUE(stored.m_SMSforR5T.m_ON && stored.m_IPReceiv_On);
+}
+
 TEST_F(SettingsSheet, AModemShowsItsSignalAndBalanceWhileAlarmsArrive)
 {
     station.AddObject(kShop);
