@@ -236,7 +236,7 @@ QString StationRuntime::Title() const
 {
     const StationState& state = m_parts->state;
     const char* role = !state.m_bWorking ? "отключено" : state.IsServer() ? "Сервер" : "Клиент";
-    return EditionName(state.m_edition) + " - Watcher - " + role;
+    return EditionName(state.m_edition) + " - Watcher - " + role + (IsLoaderOnly() ? " - ЖУРНАЛ НЕ ВЕДЁТСЯ" : "");
 }
 
 bool StationRuntime::SaveSettings()

@@ -208,6 +208,7 @@ TEST_F(StartAndStop, ACancelledLoginLeavesOnlyTheLoader)
     console.chosenOperator.reset();
     StartWithShop();
     ASSERT_TRUE(runtime.IsLoaderOnly());
+    EXPECT_EQ(runtime.Title(), "Zorvan3+ - Watcher - Сервер - ЖУРНАЛ НЕ ВЕДЁТСЯ");
     int loaderRows = 0;
     QObject::connect(&processor, &MessageProcessor::LoaderRow, [&] { ++loaderRows; });
 
