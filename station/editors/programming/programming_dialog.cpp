@@ -147,6 +147,8 @@ void CFX2progDialog::ShowOutcome(ProgrammingStep step, const QString& state)
             field->clear();
     }
     m_outcomes.at(step)->setText(state);
+    // In a small window the "НЕ" of a failure would be out of sight.
+    m_outcomes.at(step)->setCursorPosition(0);
 }
 
 void CFX2progDialog::TalkToDevice(const std::function<void()>& steps)

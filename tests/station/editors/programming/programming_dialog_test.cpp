@@ -150,6 +150,7 @@ TEST_F(ProgrammingDialog, AWrongPasswordOrAnUnknownDeviceLeavesNothingToWrite)
     EXPECT_EQ(Write(), "НЕ удалась запись в прибор");
     EXPECT_EQ(TextOf(dialog, "passwordOutcome"), "Неправильный пароль");
     EXPECT_EQ(TextOf(dialog, "writeOutcome"), "НЕ удалась запись в прибор");
+    EXPECT_EQ(Find<QLineEdit>(dialog, "writeOutcome").cursorPosition(), 0) << "the beginning may be out of sight";
     EXPECT_EQ(TextOf(dialog, "readOutcome"), "");
     EXPECT_FALSE(dialog.findChild<QWidget*>("parameters"));
 
