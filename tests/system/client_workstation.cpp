@@ -84,6 +84,6 @@ LampSnapshot ClientWorkstation::SavedLamps() const
 {
     const auto visit = VisitInstallation(m_folder.path());
     CZV3ObjectsList objects;
-    m_a_SnapShot_FrFile(objects, m_number, {});
+    EXPECT_TRUE(m_a_SnapShot_FrFile(objects, m_number, {}));
     return objects.m_a_SnapShot;
 }
