@@ -14,6 +14,7 @@ using Entry = s_LampSnapshotEntry;
 
 constexpr auto kFileName = "snap_shot.json";
 constexpr auto kOldFileName = "snapshot.sso";
+constexpr auto kBurningZonesKey = "burning";
 constexpr int kOldHeaderSize = 5;
 constexpr int kOldEntriesSize = ObjectNumbering::kSlots * 26;
 
@@ -55,6 +56,10 @@ Json::Value EntryToJson(s_ObjAddr key, const Entry& entry)
         if (entry.*mask.saved != 0)
             json[mask.key] = entry.*mask.saved;
     }
+    for (std::size_t zone = 0; zone < entry.burningZones.size(); ++zone) {
+        if (entry.burningZones[zone])
+            json[kBurningZonesKey].append(Json::UInt(zone));
+    }
     return json;
 }
 
@@ -65,6 +70,8 @@ Entry EntryFromJson(const Json::Value& json)
         entry.flags |= json[name].asUInt() != 0 ? flag : 0;
     for (const Mask& mask : kMasks)
         entry.*mask.saved = json[mask.key].asUInt();
+    for (const Json::Value& zone : json[kBurningZonesKey])
+        entry.burningZones.set(quint8(zone.asUInt()));
     return entry;
 }
 
@@ -137,6 +144,7 @@ s_LampSnapshotEntry LampSnapshotEntry_FromObject(const CObjectCondition& object,
         entry.flags |= object.Has(lampFlag) ? flag : 0;
     for (const Mask& mask : kMasks)
         entry.*mask.saved = object.*mask.live;
+    entry.burningZones = object.m_BurningZones;
     return entry;
 }
 
@@ -148,6 +156,7 @@ void LampSnapshotEntry_ToObject(const s_LampSnapshotEntry& entry, CObjectConditi
         object.Set(lampFlag, entry.flags & flag);
     for (const Mask& mask : kMasks)
         object.*mask.live = entry.*mask.saved;
+    object.m_BurningZones = entry.burningZones;
     timers.test.CheckDueOrForce(entry.flags & Entry::TestLost, false);
     timers.protection.CheckDueOrForce(entry.flags & Entry::ProtectionLost, false);
 }

@@ -3,6 +3,7 @@
 #include "common/obj_addr.h"
 #include "platform/result.h"
 
+#include <bitset>
 #include <map>
 
 class CObjectCondition;
@@ -30,6 +31,7 @@ struct s_LampSnapshotEntry {
     quint32 pm_g = 0;
     quint32 pm_a = 0;
     quint32 pm_b = 0;
+    std::bitset<256> burningZones = {}; ///< The service must not hear of the end of a fire too early.
 
     bool operator==(const s_LampSnapshotEntry&) const = default;
 };
