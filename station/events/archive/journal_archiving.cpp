@@ -23,23 +23,28 @@ constexpr auto kAwaitsFireMonitoring =
 struct Cut {
     qint64 lastId = 0;
     std::vector<qint64> kept = {}; ///< In ascending order.
+    quint32 unsentFires = 0;       ///< Of those that go.
     QString fileName = {};
 };
 
-/// The newest of those that wait for something, but for acknowledgement first of all.
-std::vector<qint64> WaitingRows(Database& db, qint64 lastId, std::size_t room)
+/// Keeps the newest of those that wait for something, but for acknowledgement first of all.
+void KeepWaitingRows(Database& db, std::size_t room, Cut& cut)
 {
     std::set<qint64> kept;
-    const auto keep = [&](const Row& row) {
-        if (kept.size() < room)
-            kept.insert(row.Int64(0));
-        return kept.size() < room;
+    const auto keep = [&](const QString& waits) {
+        quint32 going = 0;
+        db.ForEach("select MESSAGE_ID from MESS_LOG where MESSAGE_ID <= ? and " + waits + " order by MESSAGE_ID desc",
+                   {cut.lastId}, [&](const Row& row) {
+                       if (kept.size() < room)
+                           kept.insert(row.Int64(0));
+                       else if (!kept.contains(row.Int64(0)))
+                           ++going;
+                   });
+        return going;
     };
-    for (const QString& waits : {QString("QUIT_REASON = %1").arg(kQuitAwaited), QString(kAwaitsFireMonitoring)})
-        db.ForEachWhile("select MESSAGE_ID from MESS_LOG where MESSAGE_ID <= ? and " + waits +
-                            " order by MESSAGE_ID desc",
-                        {lastId}, keep);
-    return {kept.begin(), kept.end()};
+    keep(QString("QUIT_REASON = %1").arg(kQuitAwaited));
+    cut.unsentFires = keep(kAwaitsFireMonitoring);
+    cut.kept = {kept.begin(), kept.end()};
 }
 
 std::optional<Cut> FindCut(Database& db, const ArchiveOrder& order)
@@ -52,10 +57,10 @@ std::optional<Cut> FindCut(Database& db, const ArchiveOrder& order)
     if (!newest || !oldest)
         return std::nullopt;
 
-    const qint64 lastId = newest->Int64(0);
-    return Cut{.lastId = lastId,
-               .kept = WaitingRows(db, lastId, order.waitingRowsToKeep),
-               .fileName = SavedJournalName({.time = newest->DateTime(1)}, {.time = oldest->DateTime(0)})};
+    Cut cut{.lastId = newest->Int64(0),
+            .fileName = SavedJournalName({.time = newest->DateTime(1)}, {.time = oldest->DateTime(0)})};
+    KeepWaitingRows(db, order.waitingRowsToKeep, cut);
+    return cut;
 }
 
 /// What goes, as ranges of ids. An acknowledgement of a row that stays may come meanwhile and changes nothing here.
@@ -145,7 +150,7 @@ Result<ArchivedRows> MoveRowsToFile(Database& db, const ArchiveOrder& order, con
     // A commit whose answer is lost may have taken effect, and then the file is the only copy.
     file.Keep();
     transaction.Commit();
-    return ArchivedRows{file.Count(), waiting, cut->lastId, cut->kept, file.Path(), *inDefaultFolder};
+    return ArchivedRows{file.Count(), waiting, cut->unsentFires, cut->lastId, cut->kept, file.Path(), *inDefaultFolder};
 }
 
 /// Firebird leaves the clearing of deleted rows to whoever passes them next, which must not be the GUI thread.

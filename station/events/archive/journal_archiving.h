@@ -26,6 +26,7 @@ struct ArchiveOrder {
 struct ArchivedRows {
     quint32 count = 0;             ///< 0 when the journal was short enough; then there is no file.
     quint32 waiting = 0;           ///< Of them, those that were not acknowledged.
+    quint32 unsentFires = 0;       ///< Of them, those that the fire-monitoring service has not had.
     qint64 lastId = 0;             ///< Up to this one all went but `kept`.
     std::vector<qint64> kept = {}; ///< In ascending order.
     QString path = {};

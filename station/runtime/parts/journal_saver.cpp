@@ -137,6 +137,9 @@ void JournalSaver::TakeOver(const ArchivedRows& archived, const s_MessForProcess
     if (archived.waiting > 0)
         qWarning().noquote() << "Rows that waited for acknowledgement are now in" << archived.path << ":"
                              << archived.waiting;
+    if (archived.unsentFires > 0)
+        qWarning().noquote() << "Events that the fire-monitoring service has not had are now in" << archived.path << ":"
+                             << archived.unsentFires;
     m_unacknowledgedSaved += archived.waiting;
     TellOfUnacknowledged();
     emit Saved();

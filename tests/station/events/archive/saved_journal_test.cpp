@@ -271,7 +271,9 @@ TEST_F(Archiving, LeavesTheFiresThatTheMonitoringServiceHasNotHad)
     db.Execute("update MESS_LOG set FIREMON_IS_SENT=1 where DATAWORD=2");
     db.Execute("update MESS_LOG set QUIT_REASON=4 where DATAWORD=3");
     db.Execute("update INTER_WS_SETTS set M_FIREMONITORING_ISON=1");
-    ASSERT_TRUE(ArchiveJournal({state, 1}));
+    const auto archived = ArchiveJournal({state, 1});
+    ASSERT_TRUE(archived);
+    EXPECT_EQ(archived->unsentFires, 1u);
     EXPECT_THAT(WordsLeft(), ElementsAre(3, 5, 6, 9));
 
     db.Execute("update INTER_WS_SETTS set M_FIREMONITORING_ISON=0");
