@@ -61,6 +61,8 @@ private:
         QBoxLayout* journal = AddRightBoxes(
             InColumn({MakeGroupButtons("journal", kJournalRights, kJournalRights & ~J_viewonly, J_viewonly)}),
             kJournalRights);
+        for (const auto& [right, box] : m_rights)
+            connect(box, &QCheckBox::clicked, this, [this, right = right] { SetViewOnlyApart(right); });
 
         QBoxLayout* configurator = AddRightBoxes(
             InColumn({MakeGroupButtons("configurator", kConfiguratorRights, kConfiguratorRights, 0)}), C_come_in);
@@ -90,6 +92,13 @@ private:
                 box->setChecked((right & granted) != 0);
         }
         SetChanged(true);
+    }
+
+    /// Saved together with other journal rights, view-only would drop them without a word.
+    void SetViewOnlyApart(quint32 clicked)
+    {
+        if (m_rights[clicked]->isChecked())
+            CheckRights(clicked == J_viewonly ? kJournalRights & ~J_viewonly : J_viewonly, 0);
     }
 
     quint32 CheckedRights() const

@@ -55,10 +55,13 @@ TEST_F(SettingsSheet, AnOperatorIsCreatedChangedDeletedAndCreatedAgain)
     EXPECT_EQ(data.m_a_Operators.at(number).passwordHash, saved.passwordHash);
     EXPECT_EQ(data.m_a_Operators.at(number).rights & kJournalRights, J_viewonly);
 
+    // A right that is given afterwards ends view-only, which would drop it.
+    SetChecked(page, "J_quiting", true);
     PressKey(Find(page, "password"), Qt::Key_Backspace);
     script.Message("Действительно ли", QMessageBox::Yes);
     Click(page, "save");
     EXPECT_FALSE(other.Follow().m_a_Operators.at(number).HasPassword());
+    EXPECT_EQ(data.m_a_Operators.at(number).rights & kJournalRights, J_quiting);
 
     script.Message("ПОДТВЕРДИТЕ УДАЛЕНИЕ");
     Click(page, "delete");
