@@ -23,6 +23,7 @@ protected:
     StationProgram()
     {
         m_settings.m_chiefPassword = "";
+        m_settings.SetLogLimit(500000); // Or the smallest journal would be saved in the middle of a test.
         m_settings.m_25server_TCP_port = FreePort();
         m_settings.m_databasePort = FreePort();
         m_settings.m_cabinetPort = QString::number(FreePort());
