@@ -77,7 +77,7 @@ bool TellOfUnreadSettings(StationState& state, OperatorInterface& ui, const Docu
         return false;
     }
     if (state.IsServer() && IsUnread(settings, kCommonSettingsFile))
-        text.prepend("ТРЕВОГИ ОТ ПУЛЬТА НЕ ПРИНИМАЮТСЯ: его порт записан в этом файле.\n\n");
+        text.prepend("ТРЕВОГИ ОТ ПУЛЬТА НЕ ПРИНИМАЮТСЯ: его порт неизвестен.\n\n");
     if (state.IsServer() && state.m_edition == Edition::Plus && settings.IsLocked(settings.m_linkKey))
         text.prepend("ТРЕВОГИ ОТ ПРИЁМНИКА НЕ ПРИНИМАЮТСЯ. Они ждут в приёмнике: не закрывайте его.\n\n");
     ui.Notify({.text = text, .severity = Severity::Error});
