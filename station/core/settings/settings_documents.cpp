@@ -385,13 +385,18 @@ void LoadNetwork(s_ProgramSettings& settings, DocumentFaults& faults)
         NoteMistyped(kNetworkSettingsFile, ReadFields(*document, NetworkFields(settings)), faults);
     }
 
-    if (faults.unread.contains(kNetworkSettingsFile) || faults.mistyped.contains(kNetworkSettingsFile)) {
-        const std::optional<int> workstation = FindWorkstationInDamagedText();
-        faults.isWorkstationLost = !workstation;
-        settings.SetWorkStation(workstation.value_or(settings.m_byWorkStation));
-    } else {
-        settings.SetWorkStation(settings.m_byWorkStation);
-    }
+    const bool isDamaged =
+        faults.unread.contains(kNetworkSettingsFile) || faults.mistyped.contains(kNetworkSettingsFile);
+    const std::optional<int> workstation = isDamaged ? FindWorkstationInDamagedText() : settings.m_byWorkStation;
+    settings.SetWorkStation(workstation.value_or(settings.m_byWorkStation));
+    faults.isWorkstationLost = !workstation || WsNum_IsStandalone(settings.GetWorkStation());
+    if (faults.isWorkstationLost && !isDamaged)
+        faults.mistyped[kNetworkSettingsFile] =
+            QString(
+                "Неверен номер рабочей станции (m_byWorkStation) в файле настроек %1. Он должен быть 1 у сервера, от "
+                "2 до %2 у клиента.")
+                .arg(platform::InstallationPath(kNetworkSettingsFile))
+                .arg(kLastWorkstation);
 }
 
 } // namespace

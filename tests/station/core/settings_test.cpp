@@ -191,6 +191,7 @@ TEST(Settings, AWorkstationKeepsItsNumberWhenTheNetworkDocumentIsDamaged)
         {R"({"m_byWorkStation" : "7", "_Login_" : "post"})", 7},
         {R"({"m_byWorkStation" : 1,)", 1},
         {R"({"_Login_" : "post)", 0},
+        {R"({"m_byWorkStation" : 0})", 0},
         {"", 0},
     };
     for (const auto& [text, number] : cases) {
