@@ -165,11 +165,13 @@ private:
             return;
         if (hasBit)
             UseZonesOwnHandling();
-        if (m_message.code == kMessFire1)
+        const bool isFire = m_message.code != kMessPanicButton;
+        // Without a bit only this lamp shows the fire, and lets the operator end one whose restoration was lost.
+        if (m_message.code == kMessFire1 || (isFire && !hasBit))
             m_object.Set(LampFlag::Fire);
         else
             PutInAlarm();
-        if (m_message.code != kMessPanicButton) {
+        if (isFire) {
             m_object.m_BurningZones.set(static_cast<quint8>(m_zone));
             m_target.MarkForFireService(m_message.code == kMessFire1 ? kFireMarkWarning : kFireMarkFire);
         }

@@ -139,7 +139,7 @@ TEST_F(DeviceActions, ZoneMessagesChangeTheMasks)
                      {{}, {Zone(80, 2)}, "A=2 bottom"},
                      {{}, {Zone(80, 1), Zone(80, 2)}, "A=3 delay bottom noquit"},
                      {{}, {Zone(80, 20)}, "delay bottom noquit"},
-                     {{}, {Zone(82, 21)}, "bottom"},
+                     {{}, {Zone(82, 21)}, "fire bottom"},
                      {{}, {Zone(80, 4)}, "noquit silent"},
                      {quietZone3, {Zone(80, 3)}, "A=4 bottom noquit"},
                      {{}, {Zone(80, 2, kPacketLetterE)}, "A=4 bottom"},
