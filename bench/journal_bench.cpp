@@ -10,6 +10,7 @@
 #include "station/objects/reload/reload.h"
 #include "tests/support/station/alarm_records.h"
 #include "tests/support/station/scripted_operator.h"
+#include "tests/support/station/work_phase.h"
 #include "tests/support/temp_installation.h"
 
 #include <QCoreApplication>
@@ -62,9 +63,7 @@ int main(int argc, char** argv)
     Journal journal(state, data, ui);
     MessageProcessor processor(state, data, journal, ui);
     state.m_settings.m_dwdRowsInWatcherGrid = kJournalRows;
-    state.m_bWorking = true;
-    state.m_bStopped = false;
-    state.m_messageFlow = true;
+    EnterWork(state);
     state.m_db.Open(s_DBLocation::Default());
 
     const auto measure = [&](const char* what, const std::function<void()>& work) {
@@ -79,7 +78,6 @@ int main(int argc, char** argv)
     measure("the load a second later", load);
     measure("and the next", load);
     measure("filter anew", [&] { journal.Rows().Refilter(); });
-    state.m_msgKindHold.SetAllOff();
     measure("an alarm of every object", [&] { ReceiveAlarmOfEveryObject(processor); });
     measure("load their rows", load);
     measure("and the next", load);

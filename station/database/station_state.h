@@ -5,8 +5,8 @@
 #include "station/core/rights/operator_record.h"
 #include "station/core/settings/program_settings.h"
 #include "station/database/connection.h"
+#include "station/database/station_phase.h"
 
-#include <atomic>
 #include <map>
 
 /// The client workstations 2..50 as the server knows them from WS_RIGHTS.
@@ -30,7 +30,7 @@ private:
 };
 
 /// What every layer of a running station asks about: its settings, its database, how far it has started and who is
-/// at the console. It belongs to the GUI thread; only the atomic members may be read elsewhere.
+/// at the console. For the GUI thread.
 class StationState {
 public:
     explicit StationState(Edition edition = Edition::Plus) : m_edition(edition) {}
@@ -39,18 +39,10 @@ public:
     s_ProgramSettings m_settings;
     Database m_db;
 
-    /// The server start or the client's connection has succeeded.
-    bool m_bWorking = false;
-    /// Not, or no longer, started.
-    bool m_bStopped = true;
-    /// The reference data are in memory.
+    StationPhase m_phase;
+    /// The reference data are in memory: not while they are reloaded, nor from a reload that failed to the next one.
     bool m_bDataLoaded = false;
-    bool m_bStartInProgress = false;
-    /// A changed setting needs a restart; until then the timers skip most of their work.
-    bool m_bSoftRestart = false;
-    /// Messages from this workstation's own ports and receiver are taken in. Never on for a client.
-    std::atomic<bool> m_messageFlow = false;
-    /// A kind of message that is held is neither taken in nor raised. All are held until the start releases them.
+    /// A kind of message that is held is neither taken in nor raised. See `MessageHold`.
     s_NetMessKindFlags m_msgKindHold;
 
     /// Works the journal and the lamp panel.
@@ -65,8 +57,10 @@ public:
     quint8 Workstation() const { return m_settings.GetWorkStation(); }
     bool IsServer() const { return WsNum_IsServer(Workstation()); }
     bool IsClient() const { return WsNum_IsClient(Workstation()); }
+    /// Rows can be read and written, also while the shift begins and ends.
+    bool IsJournalOpen() const { return m_db.IsOpen() && m_bDataLoaded && m_phase.KeepsJournal(); }
     /// The commands that need the database are available.
-    bool IsDataReady() const { return m_db.IsOpen() && m_bDataLoaded && !m_bStopped; }
+    bool IsDataReady() const { return IsJournalOpen() && m_phase == Phase::Working; }
 
     DatabaseAccount Account() const { return {m_settings.m_databaseUser, m_settings.m_databasePassword}; }
 

@@ -1,7 +1,7 @@
 #include "station/events/message_processor.h"
 
 #include "station/core/rights/permission.h"
-#include "station/database/station_state.h"
+#include "station/database/message_hold.h"
 #include "station/events/actions/notices/cabinet.h"
 #include "station/events/actions/notices/response_team.h"
 #include "station/events/actions/object_matching.h"
@@ -16,7 +16,6 @@
 #include "station/objects/reference_data.h"
 
 #include <QMetaMethod>
-#include <QScopeGuard>
 #include <QScopedValueRollback>
 
 #include <algorithm>
@@ -89,11 +88,6 @@ void ApplyRegionNumberShift(const ReferenceData& data, DecodedMessage& message)
     const int number = message.address.NOMER + shift->second.NUMBERSHIFT;
     message.address.NOMER = static_cast<quint16>(s_ObjAddr::IsValidObjectNumber(number) ? number : 0);
     message.region = shift->second.REGIONNAME;
-}
-
-bool IsHeld(const StationState& state, char kind)
-{
-    return state.m_bSoftRestart || state.m_msgKindHold.GetByLetter(kind);
 }
 
 bool IsTelemetry(const DecodedMessage& message)
@@ -191,7 +185,7 @@ bool MessageProcessor::ProcessNetMessage(const s_NetMess& copy)
 bool MessageProcessor::AcceptsSystemEvents() const
 {
     const StationState& state = m_context.state;
-    return state.m_bDataLoaded && !state.m_bStopped && !state.m_bStartInProgress && !IsHeld(state, kMessKindSystem);
+    return state.m_bDataLoaded && state.m_phase.KeepsJournal() && !MessageHold::IsHeld(state);
 }
 
 void MessageProcessor::ProMes_MakeSystemEvent(SystemEventCode code, s_ObjAddr address, bool repeatMark)
@@ -237,8 +231,8 @@ s_MessForProcessing MessageProcessor::MakeAcknowledgement(const CJournalElement&
 bool MessageProcessor::CanAcknowledge(const CJournalElement& row) const
 {
     const s_MessForProcessing message = MakeAcknowledgement(row);
-    return row.QuitReasonIs4() && m_context.state.m_db.IsOpen() && !m_context.state.m_bStopped &&
-           PassesGates(message) && MayAcknowledge(message) && m_context.journal.PassesGroupFilter(row.address);
+    return row.QuitReasonIs4() && m_context.state.m_db.IsOpen() && PassesGates(message) && MayAcknowledge(message) &&
+           m_context.journal.PassesGroupFilter(row.address);
 }
 
 void MessageProcessor::Acknowledge(const CJournalElement& row)
@@ -291,11 +285,11 @@ qint64 MessageProcessor::EndOfWork()
 bool MessageProcessor::PassesGates(const s_MessForProcessing& message) const
 {
     const StationState& state = m_context.state;
-    if (IsHeld(state, message.m_chKind))
+    if (state.m_msgKindHold.GetByLetter(message.m_chKind))
         return false;
     if (message.m_chKind != kMessKindDevice)
-        return true;
-    return state.m_bDataLoaded && (message.AroseHere() ? state.m_messageFlow.load() : !state.IsServer());
+        return state.m_phase.KeepsJournal();
+    return state.m_bDataLoaded && state.m_phase.TakesMessages() && message.AroseHere() == state.IsServer();
 }
 
 void MessageProcessor::Dispatch(s_MessForProcessing& message, Hold hold)
@@ -321,7 +315,7 @@ void MessageProcessor::Dispatch(s_MessForProcessing& message, Hold hold)
 
 void MessageProcessor::ProcessEvent(s_MessForProcessing& message)
 {
-    if (m_context.state.m_bStopped || !m_context.state.m_bDataLoaded)
+    if (!m_context.state.m_bDataLoaded)
         return;
     if (IsJournaledEvent(message) && !message.Has(kMessFlagFilteredOut)) {
         if (message.m_chKind == kMessKindSystem)
@@ -474,7 +468,7 @@ bool MessageProcessor::IsToBeJournaled(const s_MessForProcessing& message) const
 {
     const DecodedMessage& decoded = *message.m_pDevState;
     const StationState& state = m_context.state;
-    if (state.m_bStopped || decoded.linkOnly || decoded.auxiliary || message.Has(kMessFlagNoJournal) ||
+    if (!state.m_phase.KeepsJournal() || decoded.linkOnly || decoded.auxiliary || message.Has(kMessFlagNoJournal) ||
         message.Has(kMessFlagRepeat) || message.Has(kMessFlagFilteredOut))
         return false;
     const CObjectCondition* object = m_context.data.m_Objects.m_a_ConditionsNP_GetRawPtr(decoded.address);
@@ -486,8 +480,7 @@ quint16 MessageProcessor::ApplyObjectEditThroughSluice(const s_ObjEditRequest& r
 {
     StationState& state = m_context.state;
     const quint16 code = [&] {
-        state.m_msgKindHold.SetAllOn();
-        const auto release = qScopeGuard([&state] { state.m_msgKindHold.SetAllOff(); });
+        const MessageHold hold(state);
         return save();
     }();
     emit LampsChanged();
@@ -504,7 +497,7 @@ quint16 MessageProcessor::ApplyObjectEditThroughSluice(const s_ObjEditRequest& r
 void MessageProcessor::LogProgramStopEvents()
 {
     const StationState& state = m_context.state;
-    if (!state.IsDataReady())
+    if (!state.IsJournalOpen())
         return;
 
     // Processing is held by now, so all of these go past its gates.

@@ -149,7 +149,7 @@ void FireMonitoring::TakeFireMonTriggers()
 
 bool FireMonitoring::IsStarted() const
 {
-    return m_state.m_bWorking && m_state.m_db.IsOpen();
+    return m_state.m_phase.IsStarted() && m_state.m_db.IsOpen();
 }
 
 /// Only changes are recorded, so the exchange starts from what the other workstations believe. The service may have

@@ -38,7 +38,7 @@ void ClientStart::Run(bool keepOperator)
     const bool lacksPassword = IsPasswordLeftBehind(settings);
     // One that the server has not accepted is not stored, or nobody would be asked again.
     const auto forgetRefused = qScopeGuard([&] {
-        if (lacksPassword && !m_station.state.m_bWorking)
+        if (lacksPassword && m_station.state.m_phase == Phase::Starting)
             settings.SetNetAccount(settings.GetNetLogin(), {});
     });
     if (lacksPassword && !AskPassword())
@@ -58,7 +58,6 @@ void ClientStart::Run(bool keepOperator)
             progress->Show(true);
         }
     }
-    m_station.state.m_bWorking = true;
     m_shift.BeginFirstShift();
     progress->SetPercent(kDone);
 }

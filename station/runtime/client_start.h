@@ -17,7 +17,7 @@ public:
     ClientStart(const StationContext& station, StationNetwork& network, DataRefresh& refresh, OperatorShift& shift,
                 const bool& closing);
 
-    /// Tries until it has set `m_bWorking`, or the operator gives up, which ends the program. With `keepOperator` it
+    /// Tries until the first shift has begun, or the operator gives up, which ends the program. With `keepOperator` it
     /// shows no error and asks for no operator while one is on shift.
     void Run(bool keepOperator);
 

@@ -6,8 +6,6 @@
 #include <list>
 #include <vector>
 
-class Database;
-
 /// One concern of the running station. It joins the hub when it is constructed, and registers its periodic steps there.
 /// The hub calls the parts in the order of their construction.
 class StationPart {
@@ -29,6 +27,12 @@ protected:
     const StationContext m_station;
 };
 
+/// In which phases of the station a periodic step runs.
+enum class During {
+    Work,
+    WorkOrLoader, ///< Also while only the Loader works.
+};
+
 /// Drives the parts on the GUI thread, from the workstation's start to its stop.
 ///
 /// Every step has a timer of its own. A step is never entered again while it runs, and one that runs the event loop
@@ -38,11 +42,11 @@ class Hub {
 public:
     static constexpr auto kTick = platform::Timer::kBeat;
 
-    explicit Hub(const Database& db);
+    explicit Hub(const StationState& state);
 
     void Join(StationPart& part) { m_parts.push_back(&part); }
     /// For a part's constructor. The step first runs one period after the work has begun, on the beat.
-    void Every(std::chrono::milliseconds period, std::function<void()> step);
+    void Every(std::chrono::milliseconds period, During phases, std::function<void()> step);
 
     void ApplySettings();
     void BeginWork();
@@ -52,13 +56,17 @@ public:
 
 private:
     struct Step {
-        Step(std::chrono::milliseconds period, std::function<void()> run) : period(period), timer(std::move(run)) {}
+        Step(std::chrono::milliseconds period, During phases, std::function<void()> run)
+            : period(period), phases(phases), timer(std::move(run))
+        {
+        }
 
         std::chrono::milliseconds period;
+        During phases;
         platform::Timer timer;
     };
 
-    const Database& m_db;
+    const StationState& m_state;
     std::vector<StationPart*> m_parts;
     std::list<Step> m_steps;
 };

@@ -61,6 +61,6 @@ void ServerStartUp(const StationContext& station, DataRefresh& refresh, Operator
     }
     if (prepared == Preparation::Loaded && shift.LogInAtStart())
         shift.BeginFirstShift();
-    state.m_bWorking = true;
-    state.m_messageFlow = true;
+    else
+        state.m_phase.Enter(Phase::LoaderOnly);
 }

@@ -7,6 +7,5 @@ class OperatorShift;
 
 /// Opens and upgrades the server's database, loads it, asks for the operator and journals the start.
 ///
-/// It sets `m_bWorking` unless the upgrade fails, which ends the program. Without a database or an operator
-/// `m_bStopped` stays set, and the station journals nothing.
+/// Without a database or an operator only the Loader works. An upgrade that fails ends the program.
 void ServerStartUp(const StationContext& station, DataRefresh& refresh, OperatorShift& shift);

@@ -63,7 +63,7 @@ struct StationRuntime::Parts {
     ReferenceData data{};
     Journal journal{state, data, ui};
     MessageProcessor processor{state, data, journal, ui};
-    Hub hub{state.m_db};
+    Hub hub{state};
     const StationContext station{state, data, journal, processor, ui, console, hub};
 
     OperatorShift shift{station};
@@ -116,13 +116,18 @@ StationRuntime::~StationRuntime()
 
 void StationRuntime::StartWork(bool keepOperator)
 {
-    if (m_switching || m_closed || State().m_bWorking)
+    StationPhase& phase = State().m_phase;
+    if (m_switching || m_closed || phase != Phase::Off)
         return;
     const QScopedValueRollback switching(m_switching, true);
+    phase.Enter(Phase::Starting);
     Start(keepOperator);
+    if (phase.IsStarting())
+        phase.Enter(phase == Phase::ShiftBegins ? Phase::Working : Phase::Off);
+
     if (m_closed)
         Stop();
-    else if (State().m_bWorking)
+    else if (phase.IsStarted())
         BeginWork();
     emit StateChanged();
 }
@@ -136,7 +141,6 @@ void StationRuntime::Start(bool keepOperator)
         return;
     }
 
-    const QScopedValueRollback starting(parts.state.m_bStartInProgress, true);
     const DocumentFaults faults = LoadStoredSettings(parts.state.m_settings);
     if (!TellOfUnreadSettings(parts.state, parts.ui, faults)) {
         parts.console.RequestExit();
@@ -152,7 +156,6 @@ void StationRuntime::Start(bool keepOperator)
 
 void StationRuntime::BeginWork()
 {
-    State().m_msgKindHold.SetAllOff();
     m_parts->hub.BeginWork();
     emit WorkStarted();
 }
@@ -166,23 +169,30 @@ void StationRuntime::StopWork()
     emit StateChanged();
 }
 
+void StationRuntime::StopForRestart()
+{
+    StopWork();
+    m_restartPending = true;
+}
+
 void StationRuntime::Stop()
 {
     Parts& parts = *m_parts;
     StationState& state = parts.state;
+    if (state.m_phase == Phase::Working)
+        state.m_phase.Enter(Phase::Stopping);
     emit WorkStopping();
 
     parts.hub.StopInput();
     parts.intake.TakeWhatIsLeft();
-    state.m_msgKindHold.SetAllOn();
-    state.m_messageFlow = false;
-    state.m_bWorking = false;
+    const MessageHold hold(state);
     parts.processor.LogProgramStopEvents();
     parts.hub.EndWork();
-    SaveSettings();
+    StoreSettings();
 
     state.m_db.Close();
-    state.m_bStopped = true;
+    if (state.m_phase != Phase::Off)
+        state.m_phase.Enter(Phase::Off);
     state.m_bDataLoaded = false;
     state.m_curOperator = {};
     parts.journal.BottomRows().Clear();
@@ -196,7 +206,7 @@ void StationRuntime::RestartClient()
 {
     // A reload may have begun since the call, and runs the event loop; it could not end under a restart. The network
     // calls again.
-    if (m_switching || !State().m_bWorking || !m_parts->network.NeedsRestart())
+    if (m_switching || State().m_phase != Phase::Working || !m_parts->network.NeedsRestart())
         return;
     const s_OperatorRecord onShift = State().m_curOperator;
     StopWork();
@@ -207,7 +217,7 @@ void StationRuntime::RestartClient()
 bool StationRuntime::ConfirmExit()
 {
     // The work has stopped already, or never began: a "No" would leave a station that takes no alarms.
-    if (IsRestartPending() || (!State().m_bWorking && !m_switching))
+    if (State().m_phase == Phase::Off)
         return true;
     const MessageHold hold(State());
     return Ui().Ask({"Вы действительно хотите выйти из программы?", "Закрытие программы"}) == Answer::Yes;
@@ -224,28 +234,29 @@ void StationRuntime::Close()
 
 bool StationRuntime::IsLoaderOnly() const
 {
-    return m_parts->state.m_bWorking && m_parts->state.m_bStopped;
-}
-
-bool StationRuntime::IsRestartPending() const
-{
-    return m_parts->state.m_bSoftRestart;
+    return m_parts->state.m_phase == Phase::LoaderOnly;
 }
 
 QString StationRuntime::Title() const
 {
     const StationState& state = m_parts->state;
-    const char* role = !state.m_bWorking ? "отключено" : state.IsServer() ? "Сервер" : "Клиент";
+    const char* role = !state.m_phase.IsStarted() ? "отключено" : state.IsServer() ? "Сервер" : "Клиент";
     return EditionName(state.m_edition) + " - Watcher - " + role + (IsLoaderOnly() ? " - ЖУРНАЛ НЕ ВЕДЁТСЯ" : "");
 }
 
 bool StationRuntime::SaveSettings()
 {
+    const bool stored = StoreSettings();
+    if (stored && State().m_phase.IsStarted())
+        m_parts->hub.ApplySettings();
+    return stored;
+}
+
+bool StationRuntime::StoreSettings()
+{
     const Status saved = SaveStoredSettings(State().m_settings, Data().m_a_SendWays);
     if (!saved)
         Ui().Notify({.text = saved.Reason(), .severity = Severity::Error});
-    else if (State().m_bWorking)
-        m_parts->hub.ApplySettings();
     return bool(saved);
 }
 

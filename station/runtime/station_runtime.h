@@ -51,12 +51,14 @@ public:
     /// Closes, without signals, unless that has been done.
     ~StationRuntime() override;
 
-    /// Opens the database, loads the data, asks for the operator and sets the workers going; the state's flags tell how
-    /// far it came. With `keepOperator` the current operator stays. Does nothing inside another start or stop.
+    /// Opens the database, loads the data, asks for the operator and sets the workers going; the state's phase tells
+    /// how far it came. With `keepOperator` the current operator stays. Does nothing inside another start or stop.
     void StartWork(bool keepOperator = false);
     /// Processes the messages that still wait, journals the stop, saves the settings and the lamps, stops the workers,
     /// closes the database and empties the journal and the objects list.
     void StopWork();
+    /// Stops the work because a changed setting needs a restart, which comes when the program ends.
+    void StopForRestart();
     /// Asks whether to leave the program; messages wait in their queues meanwhile.
     bool ConfirmExit();
     /// Stops for good, without a question. No timer runs afterwards.
@@ -64,8 +66,7 @@ public:
 
     /// The start-up login was cancelled or the database is not open: nothing is journaled, only the Loader works.
     bool IsLoaderOnly() const;
-    /// A changed setting has stopped the work; the program is to start again once it has ended.
-    bool IsRestartPending() const;
+    bool IsRestartPending() const { return m_restartPending; }
     /// "Zorvan3+ - Watcher - Сервер" and the like.
     QString Title() const;
 
@@ -118,8 +119,10 @@ private:
     void BeginWork();
     void Stop();
     void RestartClient();
+    bool StoreSettings();
 
     std::unique_ptr<Parts> m_parts;
-    bool m_switching = false;
+    bool m_switching = false; ///< Inside a start or a stop.
+    bool m_restartPending = false;
     bool m_closed = false;
 };

@@ -33,15 +33,15 @@ Supervisor::Supervisor(const StationContext& station, const SupervisedLinks& lin
     if (links.receiver)
         m_receiverWatch.emplace(station, links.receiver->Server().Presence());
 
-    station.hub.Every(1s, [this] {
+    station.hub.Every(1s, During::WorkOrLoader, [this] {
         m_panelWatch.Tick();
         m_modemWatch.Tick();
         if (m_receiverWatch)
             m_receiverWatch->Tick();
         TickObjectTimers();
     });
-    station.hub.Every(2s, [this] { EndExpiredIgnoring(); });
-    station.hub.Every(3s, [this] {
+    station.hub.Every(2s, During::Work, [this] { EndExpiredIgnoring(); });
+    station.hub.Every(3s, During::Work, [this] {
         CheckSchedules();
         Remind();
     });
@@ -54,7 +54,7 @@ Indicators Supervisor::CurrentIndicators() const
     const StationState& state = m_station.state;
     // What the server has published last says nothing once it is out of reach.
     const bool followsServer =
-        state.IsClient() && state.m_bWorking && m_station.processor.Outputs().workstations->ReachesServer();
+        state.IsClient() && state.m_phase.IsStarted() && m_station.processor.Outputs().workstations->ReachesServer();
     const IndicatorsForClients states = state.IsServer() ? OwnStates()
                                         : followsServer  ? m_station.data.m_IndicForCli
                                                          : IndicatorsForClients{};
@@ -155,6 +155,6 @@ void Supervisor::Remind()
     const StationState& state = m_station.state;
     const bool muted = state.m_settings.m_bSoundOff || state.m_settings.m_bSoundOff_Remind;
     const bool alarmsWait = m_station.journal.Rows().UnquitedCount() > 0 || m_station.processor.HasUnwrittenAlarms();
-    if (!muted && !state.m_bStopped && !state.m_bSoftRestart && alarmsWait)
+    if (!muted && alarmsWait)
         m_remind();
 }

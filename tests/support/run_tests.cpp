@@ -16,6 +16,16 @@ class InstallationPerTest : public testing::EmptyTestEventListener {
     std::optional<TempInstallation> m_installation;
 };
 
+QtMessageHandler printMessage = nullptr;
+
+/// The programs report with qCritical what only an error of theirs can cause.
+void FailOnCriticalMessage(QtMsgType type, const QMessageLogContext& context, const QString& text)
+{
+    if (type == QtCriticalMsg)
+        ADD_FAILURE() << text.toStdString();
+    printMessage(type, context, text);
+}
+
 } // namespace
 
 int RunTests(int& argc, char** argv)
@@ -26,6 +36,7 @@ int RunTests(int& argc, char** argv)
     // Firebird reads its folder once per process, so it must outlive each test's installation. A station that a test
     // starts inherits it, and the two can then open one database together.
     qputenv("ZORVAN_FIREBIRD_FOLDER", betweenTests.Path("FB").toLocal8Bit());
+    printMessage = qInstallMessageHandler(FailOnCriticalMessage);
     testing::InitGoogleMock(&argc, argv);
     testing::UnitTest::GetInstance()->listeners().Append(new InstallationPerTest);
     return RUN_ALL_TESTS();

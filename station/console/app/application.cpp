@@ -115,7 +115,7 @@ CZorvanNApp::Ending CZorvanNApp::RunStation()
             return;
         ui.StopWaiting();
         // A start that went on without its operator would take in alarms and not journal them.
-        if (runtime.State().m_bStartInProgress)
+        if (runtime.State().m_phase.IsStarting())
             runtime.Close();
         // Ends the loops of all open dialogs too, so that the station is closed with none of its work under way.
         exit();

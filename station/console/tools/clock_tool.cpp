@@ -30,7 +30,7 @@ StationSwitches ClockTool::ReadSwitches() const
         .operatorId = state.m_curOperator.number,
         .databaseOpen = state.m_db.IsOpen(),
         .serviceView = m_view.IsServiceView(),
-        .messageFlow = state.m_messageFlow,
+        .messageFlow = state.IsServer() && state.m_phase.TakesMessages(),
         .holdsN = state.m_msgKindHold.GetByLetter('N'),
         .holdsU = state.m_msgKindHold.GetByLetter('U'),
         .holdsA = state.m_msgKindHold.GetByLetter('A'),
@@ -40,7 +40,7 @@ StationSwitches ClockTool::ReadSwitches() const
         .logAutoSaveValue = state.m_settings.m_dwdLogAutoSaveValue,
         .logRemainder = state.m_settings.m_dwdLogRemainderValue,
         .logRowLimit = state.m_settings.m_dwdRowsInWatcherGrid,
-        .softRestart = state.m_bSoftRestart,
+        .softRestart = m_view.Runtime().IsRestartPending(),
         .commandRingFlags = m_view.Runtime().Panel().CommandFlags(),
     };
     const auto waiting = std::min(m_view.Runtime().Panel().WaitingCommands(), switches.commandRing.size());

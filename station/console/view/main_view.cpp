@@ -137,7 +137,7 @@ void CZorvanNView::ConnectRuntime()
 
 void CZorvanNView::ShowObjectDescription(s_ObjAddr address)
 {
-    if (m_runtime.State().m_bSoftRestart)
+    if (m_runtime.IsRestartPending())
         return;
     const auto* object = IsReady() ? m_runtime.Data().m_Objects.m_a_ConditionsNP_GetRawPtr(address) : nullptr;
     // Commands go to the selected object, so one that is no longer shown must not stay selected.
@@ -210,7 +210,7 @@ bool CZorvanNView::AskWithLampsHidden(const std::function<bool()>& ask)
 
 void CZorvanNView::OnHotKey(HotKey key)
 {
-    if (!m_runtime.State().m_bWorking)
+    if (!m_runtime.State().m_phase.IsStarted())
         return;
     for (const auto& tool : m_tools)
         tool->OnHotKey(key);

@@ -4,7 +4,7 @@
 
 #include <atomic>
 
-/// Holds message processing back while the data it works on is being changed. Everything is held until first released.
+/// Holds message processing back while the data it works on is being changed.
 class s_NetMessKindFlags {
 public:
     void SetAllOn() { m_held = true; }
@@ -29,5 +29,5 @@ public:
     }
 
 private:
-    std::atomic<bool> m_held = true;
+    std::atomic<bool> m_held = false;
 };

@@ -86,7 +86,7 @@ bool DB_RestoreWithDialogs(StationState& state, OperatorInterface& ui, const Ask
 
     if (IsOwnDatabase(target)) {
         stopWork();
-        if (state.m_bWorking || state.m_db.IsOpen())
+        if (state.m_phase != Phase::Off || state.m_db.IsOpen())
             return false;
     }
     return WaitDatabaseFileFree(target, ui) == FileWait::Free &&

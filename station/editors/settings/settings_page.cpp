@@ -105,9 +105,7 @@ void SettingsPage::StopForRestart()
     if (m_runtime.IsRestartPending())
         return;
     m_windows.HideWorkWindows();
-    // The flag comes last: it would keep the alarms that still wait from being journaled.
-    RunBusy([this] { m_runtime.StopWork(); });
-    m_state.m_bSoftRestart = true;
+    RunBusy([this] { m_runtime.StopForRestart(); });
 }
 
 void SettingsPage::RestartWith(const s_ProgramSettings& settings)

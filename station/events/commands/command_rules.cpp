@@ -67,7 +67,7 @@ Permission CheckProcessing(const EventContext& context, Action action)
 {
     if (const Permission console = CheckConsole(context, action); !console)
         return console;
-    return context.state.m_bSoftRestart || MessageHold::IsHeld(context.state) ? Refusal::ProcessingHeld : Permission();
+    return MessageHold::IsHeld(context.state) ? Refusal::ProcessingHeld : Permission();
 }
 
 Permission CheckObjectEvent(const EventContext& context, OperatorEventCode code, s_ObjAddr address)

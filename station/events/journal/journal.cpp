@@ -79,7 +79,7 @@ bool Journal::HoldsRows() const
 
 bool Journal::MayLoad() const
 {
-    return HoldsRows() && m_state.IsDataReady() && !m_state.m_bSoftRestart && !m_loading;
+    return HoldsRows() && m_state.IsJournalOpen() && !m_loading;
 }
 
 void Journal::safe_LoadNewWatcherMessagesFromBase()
@@ -206,7 +206,7 @@ void Journal::AddLoadedRows(std::vector<CJournalElement> oldestFirst)
     TellOfOthers(dealtWith);
 
     const bool cursorFollows = m_state.m_settings.m_bAutoSetWatcherCursorOnTop_byNewMess &&
-                               !m_state.m_bStartInProgress && !m_journalRows.Filter().objectOn;
+                               !m_state.m_phase.IsStarting() && !m_journalRows.Filter().objectOn;
     if (const qint64 newest = m_journalRows.LastUnquitedId().value_or(0); cursorFollows && newest >= firstId)
         emit CursorWanted(newest);
 }

@@ -81,7 +81,7 @@ bool ReloadAllNewActualDataFromDBase__func_is_not_trd_safe(ReferenceData& data, 
     state.m_bDataLoaded = false;
     if (data.m_db_changes_list.fullReload)
         data.m_db_changes_list.ResetCounters();
-    if (state.m_bSoftRestart || !state.m_db.IsOpen())
+    if (!state.m_db.IsOpen())
         return false;
 
     if (progress) {
@@ -131,7 +131,7 @@ bool PollAndReloadTables(ReferenceData& data, StationState& state, OperatorInter
 
 std::optional<LampSyncFingerprint> BaseDigestForServer(const ReferenceData& data, const StationState& state)
 {
-    if (!state.m_bWorking || !state.m_bDataLoaded)
+    if (!state.m_phase.IsStarted() || !state.m_bDataLoaded)
         return std::nullopt;
     return m_a_ConditionsNP_lampsyncro_bin_Make_CRC_list(data.m_Objects, data.m_a_ObjGroups, state.Workstation());
 }

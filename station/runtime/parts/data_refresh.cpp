@@ -28,26 +28,25 @@ DataRefresh::DataRefresh(const StationContext& station, FireMonitoring& fireMoni
 {
     connect(&station.data.m_Objects, &CZV3ObjectsList::ObjectMoved, this,
             [this] { m_snapshotHasOldAddresses = m_station.state.IsServer(); });
-    station.hub.Every(Hub::kTick, [this] { AnnounceChanges(); });
-    station.hub.Every(500ms, [this] {
+    station.hub.Every(Hub::kTick, During::WorkOrLoader, [this] { AnnounceChanges(); });
+    station.hub.Every(500ms, During::Work, [this] {
         if (MayPoll() && !m_station.processor.HasUnwrittenAlarms())
             m_station.journal.CorrectRedLamps();
     });
-    station.hub.Every(1s, [this] {
+    station.hub.Every(1s, During::WorkOrLoader, [this] {
         if (MayPoll())
             m_station.journal.safe_LoadNewWatcherMessagesFromBase();
     });
-    station.hub.Every(10s, [this] { PollTables(); });
-    station.hub.Every(900ms, [this] { ReloadIfMarked(); });
-    station.hub.Every(1s, [this] { WatchFailingReload(); });
+    station.hub.Every(10s, During::WorkOrLoader, [this] { PollTables(); });
+    station.hub.Every(900ms, During::WorkOrLoader, [this] { ReloadIfMarked(); });
+    station.hub.Every(1s, During::WorkOrLoader, [this] { WatchFailingReload(); });
     const auto saveSnapshot = [this] {
-        const StationState& state = m_station.state;
-        if (state.IsServer() && !state.m_bStopped && !state.m_bSoftRestart)
+        if (m_station.state.IsServer())
             SaveSnapshot();
     };
-    station.hub.Every(1min, saveSnapshot);
+    station.hub.Every(1min, During::Work, saveSnapshot);
     // After a power cut the object would come up disarmed, and let a burglar in unseen.
-    station.hub.Every(1s, [this, saveSnapshot] {
+    station.hub.Every(1s, During::Work, [this, saveSnapshot] {
         if (m_station.data.m_Objects.m_ArmingIsUnsaved && m_snapshotPause.IsExpired())
             saveSnapshot();
     });
@@ -89,7 +88,7 @@ void DataRefresh::EndWork()
 bool DataRefresh::MayUseDatabase() const
 {
     const StationState& state = m_station.state;
-    return state.m_db.IsOpen() && !state.m_db.IsLost() && !state.m_bSoftRestart && !m_station.data.m_bReloadRunning;
+    return state.m_db.IsOpen() && !state.m_db.IsLost() && !m_station.data.m_bReloadRunning;
 }
 
 /// A client's window must not stand still for a server that has vanished.

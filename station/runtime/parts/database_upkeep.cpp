@@ -33,10 +33,10 @@ DatabaseUpkeep::DatabaseUpkeep(const StationContext& station)
         m_copyFailed = true;
     });
 
-    station.hub.Every(1s, [this] { JournalFailedCopy(); });
-    station.hub.Every(2s, [this] { ReopenIfLost(); });
-    station.hub.Every(1min, [this] {
-        if (m_station.state.m_db.IsOpen() && !m_station.state.m_bSoftRestart)
+    station.hub.Every(1s, During::Work, [this] { JournalFailedCopy(); });
+    station.hub.Every(2s, During::WorkOrLoader, [this] { ReopenIfLost(); });
+    station.hub.Every(1min, During::WorkOrLoader, [this] {
+        if (m_station.state.m_db.IsOpen())
             m_copier.CopyIfDue();
     });
 }

@@ -26,8 +26,8 @@ struct JournalSaver::Job {
 JournalSaver::JournalSaver(const StationContext& station)
     : StationPart(station), m_bannerTimer([this] { m_banner.reset(); })
 {
-    station.hub.Every(Hub::kTick, [this] { FinishIfDone(); });
-    station.hub.Every(1s, [this] {
+    station.hub.Every(Hub::kTick, During::Work, [this] { FinishIfDone(); });
+    station.hub.Every(1s, During::Work, [this] {
         JournalSaves();
         TellOfUnacknowledged();
         SaveIfFull();
@@ -66,7 +66,7 @@ void JournalSaver::EndWork()
 bool JournalSaver::MaySave() const
 {
     const StationState& state = m_station.state;
-    return !m_job && state.IsServer() && state.IsDataReady() && !state.m_bSoftRestart;
+    return !m_job && state.IsServer() && state.IsDataReady();
 }
 
 void JournalSaver::SaveIfFull()

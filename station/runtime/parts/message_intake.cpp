@@ -5,8 +5,6 @@
 #include "station/database/station_state.h"
 #include "station/events/message_processor.h"
 
-#include <QScopedValueRollback>
-
 namespace {
 
 // The windows get their turn between two ticks, however many messages wait.
@@ -19,21 +17,19 @@ constexpr std::size_t kFloodBacklog = 1000;
 
 MessageIntake::MessageIntake(const StationContext& station) : StationPart(station)
 {
-    station.hub.Every(Hub::kTick, [this] { TakeIntake(kTickBudget); });
-    station.hub.Every(1s, [this] {
+    station.hub.Every(Hub::kTick, During::WorkOrLoader, [this] { TakeIntake(kTickBudget); });
+    station.hub.Every(1s, During::WorkOrLoader, [this] {
         m_station.processor.Tick();
         if (m_reportPause.IsExpired())
             ReportOverflows();
         TidyUpAfterFlood();
     });
-    station.hub.Every(10s, [this] { LogShownOnly(); });
+    station.hub.Every(10s, During::WorkOrLoader, [this] { LogShownOnly(); });
 }
 
 void MessageIntake::TakeWhatIsLeft()
 {
-    StationState& state = m_station.state;
-    const QScopedValueRollback restart(state.m_bSoftRestart, false);
-    state.m_msgKindHold.SetAllOff();
+    m_station.state.m_msgKindHold.SetAllOff();
     TakeIntake(kStopBudget);
 
     ReportOverflows();
@@ -69,7 +65,7 @@ void MessageIntake::TakeIntake(std::chrono::milliseconds budget)
         for (const Source& source : m_sources) {
             const bool took = source.takeOne();
             tookAny = tookAny || took;
-            if (took && m_station.state.m_bStopped)
+            if (took && m_station.state.m_phase == Phase::LoaderOnly)
                 ++m_shownOnly;
         }
     }

@@ -15,7 +15,7 @@ OutsideServices::OutsideServices(const StationContext& station, GsmModem& modem,
 {
     m_notifier.AttachModem(modem.Sms(), modem.Link().log);
     station.processor.Outputs().notifications = &m_notifier;
-    station.hub.Every(Hub::kTick, [this] {
+    station.hub.Every(Hub::kTick, During::WorkOrLoader, [this] {
         m_notifier.SmsHttp_UpdateQueueRows();
         // An import, like a backup, has the objects to itself.
         if (!MessageHold::IsHeld(m_station.state) || !m_station.console.IsConfiguratorEditing())

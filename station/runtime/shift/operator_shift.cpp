@@ -35,8 +35,7 @@ bool OperatorShift::LogInAtStart()
 
 void OperatorShift::BeginFirstShift()
 {
-    m_station.state.m_bStopped = false;
-    m_station.state.m_msgKindHold.SetAllOff();
+    m_station.state.m_phase.Enter(Phase::ShiftBegins);
     m_station.processor.ProMes_MakeSystemEvent(kSysWorkstationStarted);
     m_station.processor.ProMes_MakeOperatorEvent(kOperShiftTaken);
     m_station.journal.Reload();

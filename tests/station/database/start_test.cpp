@@ -250,7 +250,6 @@ TEST_F(UpgradeDriverTest, AProcedureThatCannotBeEmptiedStopsTheUpdateAtOnce)
 
 TEST_F(UpgradeDriverTest, TheStationWorksUntilNoOtherWorkstationHasTheFileOpen)
 {
-    state.m_msgKindHold.SetAllOff();
     Database client;
     client.Open(db.Location());
     ui.WillAnswer(Answer::Ok);

@@ -103,9 +103,7 @@ TEST_F(ProcessorTest, EvenARepeatKeepsTheObjectUnderSupervision)
 TEST_F(ProcessorTest, AClosedGateLeavesTheMessageWithItsSender)
 {
     const std::function<void(bool)> gates[] = {
-        [this](bool closed) { state.m_messageFlow = !closed; },
         [this](bool closed) { state.m_bDataLoaded = !closed; },
-        [this](bool closed) { state.m_bSoftRestart = closed; },
         [this](bool closed) { closed ? state.m_msgKindHold.SetAllOn() : state.m_msgKindHold.SetAllOff(); },
     };
     for (const auto& setClosed : gates) {

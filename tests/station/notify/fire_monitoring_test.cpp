@@ -9,6 +9,7 @@
 #include "tests/support/notify/http_server.h"
 #include "tests/support/station/scripted_operator.h"
 #include "tests/support/station/test_database.h"
+#include "tests/support/station/work_phase.h"
 #include "tests/support/test_clock.h"
 #include "tests/support/wait_for.h"
 
@@ -32,7 +33,7 @@ class FireMonitoringTest : public DatabaseTest, public SystemEventSink {
 protected:
     FireMonitoringTest()
     {
-        state.m_bWorking = true;
+        EnterWork(state);
         AssignExchangeTo(kServerWorkstation);
         service.answer = [this](const HttpRequest& request) { return Answer(request); };
         fireMon.emplace(state, data, *this, [this](quint8) { return clientConnected; });

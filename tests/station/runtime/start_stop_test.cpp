@@ -244,7 +244,7 @@ TEST_F(StartAndStop, ARefusedUpgradeEndsTheProgram)
     db.Close();
     Start();
 
-    EXPECT_FALSE(state.m_bWorking);
+    EXPECT_TRUE(state.m_phase == Phase::Off);
     EXPECT_EQ(console.exitRequests, 1);
     EXPECT_EQ(ui.questions.at(0).text, "Обновление версии базы данных не удалось. Закройте программу.");
 }
@@ -254,7 +254,7 @@ TEST_F(StartAndStop, ACloseDuringTheStartStopsTheWorkWhenTheStartReturns)
     QMetaObject::invokeMethod(
         &runtime, [&] { runtime.Close(); }, Qt::QueuedConnection);
     Start();
-    EXPECT_FALSE(state.m_bWorking);
+    EXPECT_TRUE(state.m_phase == Phase::Off);
     EXPECT_FALSE(db.IsOpen());
 }
 

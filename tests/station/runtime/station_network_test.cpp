@@ -73,7 +73,7 @@ protected:
     {
         Prepare(station, number);
         station.Start();
-        ASSERT_TRUE(station.state.m_bWorking);
+        ASSERT_TRUE(station.state.m_phase == Phase::Working);
     }
 
     TestClock clock{TestClock::Mode::Running};
@@ -131,10 +131,10 @@ TEST_F(StationNetworkTest, AClientThatCameWithoutItsPasswordAsksForItUntilTheSer
 
     client.console.workstationPasswords = {"secret"};
     client.runtime.StartWork();
-    EXPECT_TRUE(client.state.m_bWorking);
+    EXPECT_TRUE(client.state.m_phase == Phase::Working);
     client.runtime.StopWork();
     client.runtime.StartWork();
-    EXPECT_TRUE(client.state.m_bWorking);
+    EXPECT_TRUE(client.state.m_phase == Phase::Working);
 }
 
 TEST_F(StationNetworkTest, AClientComesBackWithoutADialogAfterTheServerRestarts)
@@ -220,7 +220,7 @@ TEST_F(StationNetworkTest, AStartingClientTellsThatItHasNoDatabaseAndGoesOnTryin
     });
     look.start(50ms);
     client.runtime.StartWork();
-    EXPECT_TRUE(client.state.m_bWorking);
+    EXPECT_TRUE(client.state.m_phase == Phase::Working);
     EXPECT_TRUE(client.ui.questions.empty()) << "with nobody there to answer, the client would stay deaf";
 }
 
@@ -421,7 +421,7 @@ TEST_F(StationNetworkTest, ARefusedClientShowsTheReasonAndMayBecomeTheServer)
                 testing::Contains("отказ: неверный логин-пароль (попытка № 1, таймаут=5000 мс)"));
     ASSERT_EQ(client.ui.questions.size(), 2U);
     EXPECT_EQ(client.ui.questions[0].text, "Повторить попытку подключения?");
-    EXPECT_FALSE(client.state.m_bWorking);
+    EXPECT_TRUE(client.state.m_phase == Phase::Off);
     EXPECT_EQ(client.console.exitRequests, 1);
     EXPECT_TRUE(client.runtime.ConfirmExit()) << "a question could leave a client that never calls its server";
 

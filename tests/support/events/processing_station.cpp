@@ -5,13 +5,13 @@
 #include "station/objects/reload/reload.h"
 #include "station/objects/storage/object_rows.h"
 #include "tests/support/station/test_database.h"
+#include "tests/support/station/work_phase.h"
 
 ProcessingStation::ProcessingStation()
 {
     EXPECT_TRUE(platform::CreateInstallationFolder());
     OpenTestDatabase(db);
     Start();
-    state.m_messageFlow = true;
 }
 
 ProcessingStation::ProcessingStation(ProcessingStation& server, quint8 workstation)
@@ -28,13 +28,11 @@ ProcessingStation::ProcessingStation(ProcessingStation& server, quint8 workstati
 
 void ProcessingStation::Start()
 {
-    state.m_bWorking = true;
-    state.m_bStopped = false;
+    EnterWork(state);
     EXPECT_TRUE(LoadAllReferenceData(data, state, ui)) << ui.NoticeTexts().join('\n').toStdString();
     state.m_curOperator = {
         .rights = ~quint32{J_viewonly | kOperatorSoundsOff}, .name = "Дежурный", .number = kOperatorNumber};
     state.m_configuratorOperator = state.m_curOperator;
-    state.m_msgKindHold.SetAllOff();
     processor.Outputs() = outputs.All();
 }
 

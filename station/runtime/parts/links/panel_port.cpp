@@ -16,7 +16,7 @@ PanelPort::PanelPort(const StationContext& station, MessageIntake& intake) : Sta
     const auto process = [this](const QByteArray& packet) { return m_station.processor.ProcessPanelPacket(packet); };
     intake.AddQueue(m_shared.messages, process);
     intake.AddQueue(m_usb.messages, process);
-    station.hub.Every(200ms, [this] { PortRingSendStep(); });
+    station.hub.Every(200ms, During::WorkOrLoader, [this] { PortRingSendStep(); });
 }
 
 void PanelPort::ApplySettings()

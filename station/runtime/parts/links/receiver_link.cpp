@@ -13,8 +13,8 @@ ReceiverLink::ReceiverLink(const StationContext& station, MessageIntake& intake)
     m_objectsTable.LoadFromFile(s_objects_table::StatisticsPath());
     station.processor.Outputs().receiverLink = &m_server;
     intake.AddQueue(m_queues.messages, [this](const QByteArray& json) { return Process(json); });
-    station.hub.Every(5min, [this] { SaveObjectsTable(); });
-    station.hub.Every(1h, [this] { m_objectsTable.PurgeExpired(); });
+    station.hub.Every(5min, During::WorkOrLoader, [this] { SaveObjectsTable(); });
+    station.hub.Every(1h, During::WorkOrLoader, [this] { m_objectsTable.PurgeExpired(); });
 }
 
 void ReceiverLink::ApplySettings()

@@ -66,21 +66,21 @@ StationNetwork::StationNetwork(const StationContext& station, MessageIntake& int
         return !command.setClock && m_client.s_netmsg_SendToServer(e_netcmd_obx_command, s_netmsg_ToText(command));
     });
 
-    station.hub.Every(Hub::kTick, [this] { ServeClients(); });
-    station.hub.Every(200ms, [this] {
-        if (MayUseData())
+    station.hub.Every(Hub::kTick, During::Work, [this] { ServeClients(); });
+    station.hub.Every(200ms, During::Work, [this] {
+        if (m_station.state.IsDataReady())
             m_serverFiles.s_netmsg_ServePendingAsks();
         m_clientFiles.s_netmsg_ServePendingAsks();
     });
-    station.hub.Every(1800ms, [this] { m_serverFiles.TakeClientPictures(); });
-    station.hub.Every(1s, [this] { m_serverFiles.RunObjectCommands(); });
-    station.hub.Every(1s, [this] { StandInForClients(); });
-    station.hub.Every(1s, [this] { FollowServer(); });
-    station.hub.Every(3s, [this] {
+    station.hub.Every(1800ms, During::Work, [this] { m_serverFiles.TakeClientPictures(); });
+    station.hub.Every(1s, During::Work, [this] { m_serverFiles.RunObjectCommands(); });
+    station.hub.Every(1s, During::Work, [this] { StandInForClients(); });
+    station.hub.Every(1s, During::Work, [this] { FollowServer(); });
+    station.hub.Every(3s, During::Work, [this] {
         if (NeedsRestart())
             emit ServerLost();
     });
-    station.hub.Every(1s, [this] { WatchClock(); });
+    station.hub.Every(1s, During::Work, [this] { WatchClock(); });
 }
 
 std::vector<ConnectionRow> StationNetwork::ConnectionRows(ConnectionChoice choice) const
@@ -95,7 +95,8 @@ void StationNetwork::FillIndicators(Indicators& indicators) const
     // A client that has logged in but cannot open the server's database does not work yet.
     const StationState& state = m_station.state;
     if (state.IsClient())
-        indicators.client = state.m_bWorking && ReachesServer() ? IndicatorState::Working : IndicatorState::Fault;
+        indicators.client =
+            state.m_phase.IsStarted() && ReachesServer() ? IndicatorState::Working : IndicatorState::Fault;
     indicators.clockDifference = m_client.ClockDifference();
 }
 
@@ -126,7 +127,7 @@ void StationNetwork::ApplySettings()
     ConfigureClient();
     const StationState& state = m_station.state;
     // Without its password no client can open the database.
-    if (!state.IsServer() || !state.m_db.IsOpen() || state.m_bStopped ||
+    if (!state.IsServer() || !state.m_db.IsOpen() || state.m_phase != Phase::Working ||
         state.m_settings.IsLocked(state.m_settings.m_databasePassword)) {
         m_server.Stop();
         return;
@@ -175,11 +176,6 @@ void StationNetwork::SendToServer(const s_NetMess& message)
     m_client.s_netmsg_SendToServer(e_netcmd_mess, s_netmsg_MessToText(message));
 }
 
-bool StationNetwork::MayUseData() const
-{
-    return m_station.state.IsDataReady() && !m_station.state.m_bSoftRestart;
-}
-
 /// False when it must be offered again. The link has already refused what the sender has no right to.
 bool StationNetwork::TakeCopy(const s_NetMess& copy)
 {
@@ -208,7 +204,7 @@ bool StationNetwork::AwaitsReload(const s_NetMess& copy)
 
 void StationNetwork::ServeClients()
 {
-    if (!MayUseData())
+    if (!m_station.state.IsDataReady())
         return;
     for (const auto& [workstation, command] : m_server.PanelCommands().Take(kPanelCommandsPerTick)) {
         m_feedback.CZorvanNView_SendPKPfeedback(command, [this, workstation = workstation] {
@@ -220,7 +216,7 @@ void StationNetwork::ServeClients()
 /// A group of objects whose workstations are all away would be shown nowhere.
 void StationNetwork::StandInForClients()
 {
-    if (!m_station.state.IsServer() || !MayUseData())
+    if (!m_station.state.IsServer() || !m_station.state.IsDataReady())
         return;
     // One that is connected but waits for its operator to log in shows nothing either.
     const std::set<quint8> atWork = m_serverFiles.ClientsAtWork();
@@ -253,7 +249,7 @@ void StationNetwork::StandInForClients()
 
 void StationNetwork::FollowServer()
 {
-    if (!m_client.IsAuthorised() || !MayUseData())
+    if (!m_client.IsAuthorised() || !m_station.state.IsDataReady())
         return;
     if (const std::optional<Refusal> refusal = m_client.TakeRefusal()) {
         m_station.ui.Notify({"Сервер не выполнил команду.\n\n" + Permission(*refusal).Reason()});
@@ -283,7 +279,7 @@ bool StationNetwork::NeedsRestart() const
     // within seconds, but could not end under a restart that waits for the server.
     const bool busy =
         m_station.data.m_bReloadRunning || m_station.console.IsConfiguratorEditing() || m_clientFiles.IsDownloading();
-    return lost && !busy && !state.m_bSoftRestart;
+    return lost && !busy;
 }
 
 void StationNetwork::WatchClock()

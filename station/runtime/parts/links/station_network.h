@@ -63,7 +63,6 @@ private:
     void WaitUntilSent(std::chrono::milliseconds limit) override { m_client.WaitUntilSent(limit); }
 
     void ConfigureClient();
-    bool MayUseData() const;
     bool TakeCopy(const s_NetMess& copy);
     bool AwaitsReload(const s_NetMess& copy);
     void ServeClients();

@@ -113,8 +113,7 @@ TEST(MainWindow, APendingRestartClosesWithoutTheQuestion)
     OpenConsole console;
     console.Start();
     const ModalScript noDialogs;
-    console.station.runtime.StopWork();
-    console.station.state.m_bSoftRestart = true;
+    console.station.runtime.StopForRestart();
     console.frame.close();
     EXPECT_EQ(console.exits, 1);
 }

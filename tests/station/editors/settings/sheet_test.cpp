@@ -173,7 +173,7 @@ TEST_F(SettingsSheet, AnotherJournalSizeStopsTheWorkWithoutLosingAWaitingAlarm)
     Click(page, "save");
 
     EXPECT_TRUE(station.runtime.IsRestartPending() && windows.workWindowsHidden && sheet->isVisible());
-    EXPECT_FALSE(state.m_bWorking);
+    EXPECT_TRUE(state.m_phase == Phase::Off);
     EXPECT_EQ(station.CountLogged(kMessZoneAlarm), 1);
     EXPECT_EQ(TextOf(page, "journalSize"), "1000");
     script.Message("нет прав на эту операцию");
