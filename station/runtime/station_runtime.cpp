@@ -219,8 +219,10 @@ bool StationRuntime::ConfirmExit()
     // The work has stopped already, or never began: a "No" would leave a station that takes no alarms.
     if (State().m_phase == Phase::Off)
         return true;
-    const MessageHold hold(State());
-    return Ui().Ask({"Вы действительно хотите выйти из программы?", "Закрытие программы"}) == Answer::Yes;
+    const bool confirmed =
+        Ui().Ask({"Вы действительно хотите выйти из программы?", "Закрытие программы"}) == Answer::Yes;
+    // A client may have lost its server under the question, and its operator have given up.
+    return confirmed || State().m_phase == Phase::Off;
 }
 
 void StationRuntime::Close()

@@ -59,7 +59,7 @@ public:
     void StopWork();
     /// Stops the work because a changed setting needs a restart, which comes when the program ends.
     void StopForRestart();
-    /// Asks whether to leave the program; messages wait in their queues meanwhile.
+    /// Asks whether to leave the program. Alarms go on being taken in meanwhile.
     bool ConfirmExit();
     /// Stops for good, without a question. No timer runs afterwards.
     void Close();

@@ -1,5 +1,6 @@
 #include "common/alarm_json.h"
 #include "station/core/records/send_status.h"
+#include "station/database/message_hold.h"
 #include "station/devices/modems/gsm_modem.h"
 #include "station/devices/panelport/line_code.h"
 #include "station/events/actions/notices/response_team.h"
@@ -68,7 +69,7 @@ protected:
 
 } // namespace
 
-TEST(AlarmFlood, ReachesTheJournalInOrderThoughTheExitQuestionInterruptsIt)
+TEST(AlarmFlood, ReachesTheJournalInOrderThoughAHoldInterruptsIt)
 {
     RunningStation station;
     station.Start();
@@ -84,16 +85,15 @@ TEST(AlarmFlood, ReachesTheJournalInOrderThoughTheExitQuestionInterruptsIt)
     };
     send(0, kFlood / 2);
     ASSERT_TRUE(WaitFor([&] { return logged() > 0; }));
-    station.ui.whileAsking = [&] {
+    {
+        const MessageHold hold(station.state);
         const qint64 before = logged();
         send(kFlood / 2, kFlood);
         auto& waiting = station.runtime.Receiver()->Queues().messages;
         EXPECT_TRUE(WaitFor([&] { return before + qint64(waiting.Size()) == kFlood; }));
         RunEventsFor(300ms);
         EXPECT_EQ(logged(), before);
-    };
-    station.ui.WillAnswer(Answer::No);
-    EXPECT_FALSE(station.runtime.ConfirmExit());
+    }
 
     ASSERT_TRUE(WaitFor([&] { return station.journal.Rows().UnquitedCount() == kFlood; }, 120s));
     int index = 0;

@@ -130,16 +130,18 @@ TEST_F(StartAndStop, ARowThatAnotherProgramHasLockedDoesNotKeepTheStationFromSta
     EXPECT_TRUE(state.IsDataReady());
 }
 
-TEST_F(StartAndStop, CloseJournalsTheAlarmsThatWaitedUnderTheExitQuestionAndFreesEverything)
+TEST_F(StartAndStop, AlarmsAreTakenUnderTheExitQuestionAndCloseJournalsTheLastAndFreesEverything)
 {
     StartWithShop();
     FakeReceiver receiver(settings.m_25server_TCP_port);
     ui.whileAsking = [&] {
         receiver.Send(TestAlarm(kShop));
-        ASSERT_TRUE(RunUntil([&] { return !runtime.Receiver()->Queues().messages.IsEmpty(); }));
+        EXPECT_TRUE(RunUntil([&] { return CountLogged(kMessZoneAlarm) == 1; }));
     };
     ui.WillAnswer(Answer::Yes);
     ASSERT_TRUE(runtime.ConfirmExit());
+    receiver.Send(TestAlarm(kShop));
+    ASSERT_TRUE(WaitFor([&] { return !runtime.Receiver()->Queues().messages.IsEmpty(); }));
 
     QElapsedTimer took;
     took.start();
@@ -149,7 +151,7 @@ TEST_F(StartAndStop, CloseJournalsTheAlarmsThatWaitedUnderTheExitQuestionAndFree
     QObject::connect(&runtime.Supervision(), &Supervisor::IndicatorsRefreshed, [] { ADD_FAILURE(); });
     runtime.StartWork();
     Pass(70s);
-    EXPECT_THAT(LoggedCodes(), ElementsAre(509, 521, 80, 522, 510));
+    EXPECT_THAT(LoggedCodes(), ElementsAre(509, 521, 80, 80, 522, 510));
     EXPECT_TRUE(IsFree(settings.m_25server_TCP_port));
     EXPECT_TRUE(IsFree(settings.m_cabinetPort.toUShort()));
     EXPECT_TRUE(IsFree(settings.m_messageServicePort));

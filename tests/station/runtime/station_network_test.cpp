@@ -164,6 +164,22 @@ TEST_F(StationNetworkTest, AClientComesBackWithoutADialogAfterTheServerRestarts)
     EXPECT_TRUE(WaitFor([&] { return ShowsAlarm(client); }));
 }
 
+TEST_F(StationNetworkTest, AClientThatIsGivenUpUnderTheExitQuestionEndsWhateverItsAnswer)
+{
+    StartServer();
+    StartClient(client);
+    client.ui.whileAsking = [this] {
+        client.ui.whileAsking = {};
+        client.ui.stopAtPercent = 0;
+        server.runtime.Network().Server().Stop();
+        clock.Advance(3s);
+        EXPECT_TRUE(WaitFor([this] { return client.console.exitRequests == 1; }));
+    };
+    client.ui.WillAnswer(Answer::No);
+    client.ui.WillAnswer(Answer::No);
+    EXPECT_TRUE(client.runtime.ConfirmExit());
+}
+
 TEST_F(StationNetworkTest, AClientsRestartWaitsUntilAReloadHasEnded)
 {
     StartServer();
