@@ -5,6 +5,7 @@
 #include "station/objects/reload/reload_pass.h"
 
 #include <QRandomGenerator>
+#include <QScopeGuard>
 #include <QScopedValueRollback>
 
 namespace {
@@ -78,7 +79,9 @@ bool ReloadAllNewActualDataFromDBase__func_is_not_trd_safe(ReferenceData& data, 
         return false;
     const QScopedValueRollback running(data.m_bReloadRunning, true);
 
-    state.m_bDataLoaded = false;
+    // Messages wait for the reload. If it fails, what was loaded before still tells an alarm.
+    bool hasData = std::exchange(state.m_bDataLoaded, false) && !data.m_db_changes_list.fullReload;
+    const auto release = qScopeGuard([&] { state.m_bDataLoaded = hasData; });
     if (data.m_db_changes_list.fullReload)
         data.m_db_changes_list.ResetCounters();
     if (!state.m_db.IsOpen())
@@ -108,7 +111,7 @@ bool ReloadAllNewActualDataFromDBase__func_is_not_trd_safe(ReferenceData& data, 
         table.loaded = table.present;
     // Only the tables' counters: the journal may have moved its own while the progress window ran the event loop.
     data.m_db_changes_list.m_TABLES_counters = pass.changes.m_TABLES_counters;
-    state.m_bDataLoaded = true;
+    hasData = true;
     return true;
 }
 

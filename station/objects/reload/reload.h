@@ -11,10 +11,10 @@ class ReferenceData;
 class StationState;
 
 /// Reads what has changed in the tables that `data.m_db_changes_list` marks, or everything when it asks for a full
-/// reload. `state.m_bDataLoaded` is clear while it runs and then holds the result.
+/// reload. `state.m_bDataLoaded` is clear while it runs, and afterwards only if nothing has been loaded yet.
 ///
-/// False when the station waits for a restart or a step failed; the marks then stay, so that the next call reads the
-/// same rows again. A call from inside a running reload (`progress` runs the event loop) is false and does nothing.
+/// False when the database is closed or a step failed; the marks then stay, so that the next call reads the same rows
+/// again. A call from inside a running reload (`progress` runs the event loop) is false and does nothing.
 bool ReloadAllNewActualDataFromDBase__func_is_not_trd_safe(ReferenceData& data, StationState& state,
                                                            OperatorInterface& ui, Progress* progress = nullptr);
 

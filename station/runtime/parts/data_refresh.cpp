@@ -73,7 +73,10 @@ bool DataRefresh::LoadWorkingData(Progress* progress)
 
 bool DataRefresh::ReloadNow()
 {
-    if (!MayUseDatabase() || !m_fireMonitoring.CheckSomeChangesInDB_and_Reload(m_station.ui))
+    if (!MayUseDatabase())
+        return false;
+    m_reloadFails = !m_fireMonitoring.CheckSomeChangesInDB_and_Reload(m_station.ui);
+    if (m_reloadFails)
         return false;
     AnnounceChanges();
     emit Reloaded();
@@ -112,15 +115,14 @@ void DataRefresh::ReloadIfMarked()
         ReloadNow();
 }
 
-/// No alarm is processed from a failed reload to the next one that succeeds. A lost connection has its own notice.
+/// A lost connection has its own notice.
 void DataRefresh::WatchFailingReload()
 {
-    const StationState& state = m_station.state;
-    if (state.m_bDataLoaded) {
-        m_secondsWithoutData = 0;
-    } else if (MayUseDatabase() && ++m_secondsWithoutData % kReportPeriodSeconds == kReportAfterSeconds) {
-        m_station.ui.Notify({.text = "Не удаётся загрузить рабочие данные из базы.\r\n"
-                                     "Пока они не загружены, принятые сообщения не обрабатываются.",
+    if (!m_reloadFails) {
+        m_secondsOfFailure = 0;
+    } else if (!m_station.state.m_db.IsLost() && ++m_secondsOfFailure % kReportPeriodSeconds == kReportAfterSeconds) {
+        m_station.ui.Notify({.text = "Не удаётся загрузить изменения рабочих данных из базы.\r\n"
+                                     "Пока они не загружены, сообщения обрабатываются по прежним данным.",
                              .severity = Severity::Error});
     }
 }

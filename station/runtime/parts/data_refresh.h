@@ -39,7 +39,8 @@ private:
     void SaveSnapshot();
 
     FireMonitoring& m_fireMonitoring;
-    int m_secondsWithoutData = 0;
+    bool m_reloadFails = false;
+    int m_secondsOfFailure = 0;
     bool m_snapshotHasOldAddresses = false;
     bool m_snapshotFailed = false;
     s_TickTimer m_snapshotPause;

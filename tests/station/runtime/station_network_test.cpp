@@ -390,6 +390,21 @@ TEST_F(StationNetworkTest, TheServerLoadsAClientsRenumberingBeforeItJournalsIt)
         << "The alarm that came in between";
 }
 
+TEST_F(StationNetworkTest, AReloadThatKeepsFailingHoldsUpNoneOfAClientsEvents)
+{
+    StartServer();
+    server.db.Execute("alter table MESS_TYPES alter USER_COLOR_INDX type bigint");
+    StartClient(client);
+    server.db.Execute("update MESS_TYPES set USER_COLOR_INDX = ?, LASTCHANGETIME_UTC = ?",
+                      {qint64{1} << 40, server.data.m_db_changes_list[WatchedTable::MessageTypes].NextChangeTime()});
+    client.processor.ProMes_MakeOperatorEvent(kOperObjectChanged, kObject);
+    client.processor.ProMes_MakeOperatorEvent(kOperPatrol, kObject);
+    EXPECT_TRUE(WaitFor([&] {
+        clock.Advance(1s);
+        return server.CountLogged(kOperPatrol) == 1;
+    }));
+}
+
 TEST_F(StationNetworkTest, RefusedCommandsSilenceNothingOnAClientThatHasJustLostItsRight)
 {
     ObjectConfig config;

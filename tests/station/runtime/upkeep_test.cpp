@@ -111,14 +111,21 @@ TEST_F(Upkeep, ANewStationKeepsTheUsualRemainderAndAStoredOneHolds)
     EXPECT_EQ(settings.m_dwdLogRemainderValue, 300u);
 }
 
-TEST_F(Upkeep, AReloadThatKeepsFailingIsToldAndAlarmsWaitForItsEnd)
+TEST_F(Upkeep, WhileAReloadKeepsFailingTheOperatorIsToldAndAlarmsGoByTheOldData)
 {
     StartWithShop();
     db.Execute("alter table WS_RIGHTS alter CAN_REPORT to CAN_REPORT_GONE");
-    EXPECT_FALSE(LoadAllReferenceData(data, state, ui, nullptr));
+    data.m_db_changes_list[WatchedTable::WorkstationRights].changed = true;
     Pass(8s);
-    EXPECT_TRUE(ui.WasTold("сообщения не обрабатываются"));
-    EXPECT_FALSE(processor.AcceptsDeviceMessages());
+    EXPECT_TRUE(ui.WasTold("по прежним данным"));
+    Alarm(kShop);
+    EXPECT_EQ(CountLogged(kMessZoneAlarm), 1);
+
+    db.Execute("alter table WS_RIGHTS alter CAN_REPORT_GONE to CAN_REPORT");
+    Pass(2s);
+    const std::size_t told = ui.Notices().size();
+    Pass(70s);
+    EXPECT_EQ(ui.Notices().size(), told);
 }
 
 TEST_F(Upkeep, AnotherWorkstationsEditArrivesWithoutResettingTheJournal)

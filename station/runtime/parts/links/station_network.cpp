@@ -22,6 +22,7 @@ constexpr std::size_t kPanelCommandsPerTick = 5;
 constexpr auto kSmallestClockChange = 1s;
 /// Long enough for a client to restart.
 constexpr auto kClientPatience = 1min;
+constexpr auto kReloadPatience = 10s;
 constexpr quint16 kObjectEditCodes[] = {kOperObjectRenumbered, kOperObjectChanged, kOperObjectAdded,
                                         kOperObjectDeleted};
 
@@ -186,20 +187,24 @@ bool StationNetwork::TakeCopy(const s_NetMess& copy)
     }
     if (AwaitsReload(copy) || !m_station.processor.ProcessNetMessage(copy))
         return false;
-    m_reloadAskedFor = false;
+    m_reloadAwaited.reset();
     return true;
 }
 
 /// Until another workstation's edit is loaded, alarms are taken by the old card or dropped as unregistered, so it does
-/// not wait for the poll. The server journals the edit afterwards, because the row says whether the object is armed.
+/// not wait for the poll. The server journals the edit afterwards, because the row says whether the object is armed. A
+/// reload that fails, or a stop, must not hold up the client's other events behind it.
 bool StationNetwork::AwaitsReload(const s_NetMess& copy)
 {
     if (copy.body.m_chKind != kMessKindOperator || !IsAmong(copy.body.m_wCode, kObjectEditCodes))
         return false;
     ChangeCounter& objects = m_station.data.m_db_changes_list[WatchedTable::Objects];
-    if (!std::exchange(m_reloadAskedFor, true))
+    if (!m_reloadAwaited) {
+        m_reloadAwaited.emplace(kReloadPatience);
         objects.changed = true;
-    return objects.changed && m_station.state.IsServer();
+    }
+    const StationState& state = m_station.state;
+    return objects.changed && state.IsServer() && state.m_phase == Phase::Working && !m_reloadAwaited->IsExpired();
 }
 
 void StationNetwork::ServeClients()

@@ -78,6 +78,6 @@ private:
     ClientFiles m_clientFiles;
     std::array<s_TickTimer, kLastWorkstation + 1> m_clientPatience; ///< By number.
     s_TickTimer m_digestDue;
-    bool m_reloadAskedFor = false; ///< For the oldest of `m_messages`.
+    std::optional<s_TickTimer> m_reloadAwaited; ///< For the oldest of `m_messages`.
     std::chrono::milliseconds m_wallClockOffset{0};
 };

@@ -223,7 +223,7 @@ TEST_F(ReloadTest, FailedReloadReadsTheSameRowsAgain)
     server.db.Execute("alter table IMEI_OF_OBJECT alter IN_USE to HIDDEN");
     server.db.Execute("insert into IMEI_OF_OBJECT (NOMER, RAZDEL, IMEI) values (12, 1, 99)");
     EXPECT_FALSE(PollAndReloadTables(data, server.state, server.ui));
-    EXPECT_FALSE(server.state.m_bDataLoaded);
+    EXPECT_TRUE(server.state.m_bDataLoaded) << "alarms must go on by the old data";
 
     server.db.Execute("alter table IMEI_OF_OBJECT alter HIDDEN to IN_USE");
     EXPECT_TRUE(ReloadAllNewActualDataFromDBase__func_is_not_trd_safe(data, server.state, server.ui));
