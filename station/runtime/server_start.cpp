@@ -14,7 +14,7 @@
 
 namespace {
 
-enum class Preparation { Loaded, NoDatabase, UpgradeFailed };
+enum class Preparation { Loaded, NoDatabase, NotLoaded, UpgradeFailed };
 
 bool Connect(const StationContext& station)
 {
@@ -38,10 +38,17 @@ Preparation PrepareDatabase(const StationContext& station, DataRefresh& refresh)
     if (const Status touched = DB_InitTables_TouchAll(station.state.m_db, progress.get()); !touched)
         qWarning().noquote() << "The reference tables keep their change times:" << touched.Reason().simplified();
     MakeRoomForJournal(station.state, station.ui);
-    if (refresh.LoadWorkingData(progress.get()))
-        return Preparation::Loaded;
-    station.ui.Notify({.text = "Не удалось загрузить рабочие данные из базы.", .severity = Severity::Error});
-    return Preparation::NoDatabase;
+    return refresh.LoadWorkingData(progress.get()) ? Preparation::Loaded : Preparation::NotLoaded;
+}
+
+/// Without its data the station takes no alarms, so what has passed by itself must not leave it so.
+bool AskToLoadAgain(OperatorInterface& ui)
+{
+    return ui.Ask({.text = "Не удалось загрузить рабочие данные из базы.\r\n\r\n"
+                           "Без них станция не принимает сообщений.",
+                   .choices = Choices::RetryCancel,
+                   .preselected = Answer::Retry,
+                   .severity = Severity::Error}) == Answer::Retry;
 }
 
 } // namespace
@@ -49,7 +56,9 @@ Preparation PrepareDatabase(const StationContext& station, DataRefresh& refresh)
 void ServerStartUp(const StationContext& station, DataRefresh& refresh, OperatorShift& shift)
 {
     StationState& state = station.state;
-    const Preparation prepared = PrepareDatabase(station, refresh);
+    Preparation prepared = PrepareDatabase(station, refresh);
+    while (prepared == Preparation::NotLoaded && AskToLoadAgain(station.ui))
+        prepared = PrepareDatabase(station, refresh);
     if (prepared != Preparation::Loaded)
         state.m_db.Close();
 

@@ -239,6 +239,20 @@ TEST_F(StartAndStop, WithoutItsDatabaseTheStationTakesNoAlarmsUntilItIsMended)
     EXPECT_TRUE(state.IsDataReady());
 }
 
+TEST_F(StartAndStop, DataThatCannotBeLoadedAreReadAgainWhenTheOperatorAsksForIt)
+{
+    constexpr auto kSetColour = "update MESS_TYPES set USER_COLOR_INDX = ?";
+    db.Open(s_DBLocation::Default());
+    db.Execute("alter table MESS_TYPES alter USER_COLOR_INDX type bigint");
+    db.Execute(kSetColour, {qint64{1} << 40});
+    db.Close();
+    ui.whileAsking = [&] { db.Execute(kSetColour, {0}); };
+    ui.WillAnswer(Answer::Retry);
+    Start();
+    EXPECT_EQ(ui.questions.size(), 1u);
+    EXPECT_TRUE(state.IsDataReady());
+}
+
 TEST_F(StartAndStop, ARefusedUpgradeEndsTheProgram)
 {
     db.Open(s_DBLocation::Default());
