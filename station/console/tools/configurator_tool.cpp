@@ -24,7 +24,8 @@ StationTable TableOf(StationFont font)
 ConfiguratorTool::ConfiguratorTool(CZorvanNView& view, QWidget& connections)
     : ViewTool(view), m_connections(connections),
       m_configurator(&view, view.Runtime(), *this, CPConfDialog::Mode::Configurator),
-      m_search(&view, view.Runtime(), *this, CPConfDialog::Mode::Search), m_fastFind(&view, view.Runtime(), m_search)
+      m_search(&view, view.Runtime(), *this, CPConfDialog::Mode::Search),
+      m_fastFind(&view, view.Runtime().Processor(), m_search)
 {
     BindCommands();
     ConnectWindows();

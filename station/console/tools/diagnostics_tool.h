@@ -7,6 +7,8 @@
 
 #include <QPointer>
 
+#include <memory>
+
 /// The technician's windows: the network connections, the statistics behind F11, and the logs behind those.
 class DiagnosticsTool : public ViewTool {
 public:
@@ -18,11 +20,12 @@ public:
     void OnClosing() override;
 
 private:
-    CMemoStatsDlg::LoaderFill LoaderFill() const;
+    /// Its button opens `logs`.
+    std::unique_ptr<CMemoStatsDlg> MakeStatistics(QWidget& parent, CCommonLogDialog& logs) const;
     void ShowStatisticsOver(QWidget& dialog);
 
     CNetSpyDialog m_connections;
     CCommonLogDialog m_logs;
-    CMemoStatsDlg m_statistics;
+    const std::unique_ptr<CMemoStatsDlg> m_statistics;
     QPointer<CMemoStatsDlg> m_statisticsOverDialog;
 };

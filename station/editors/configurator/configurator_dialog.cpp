@@ -181,7 +181,7 @@ void CPConfDialog::MakeMenu()
             [this] { CJournalsJoiningDialog(this, m_runtime.State().Workstation()).exec(); });
 
     AddTool(bar, "messageTypes", "Редактирование сообщений", [this] {
-        CEditWatcherMess_Dialog(this, m_runtime).exec();
+        CEditWatcherMess_Dialog(this, m_runtime.State(), m_runtime.Data(), m_runtime.Sounds()).exec();
         m_windows.RedrawMainWindow();
     });
     AddTool(bar, "contactId", "сигналы CONTACT ID", [this] { m_objects.EditContactIdSignals(); });

@@ -5,7 +5,6 @@
 #include "station/editors/lists/entry_dialog.h"
 #include "station/objects/storage/mess_sound_file.h"
 #include "station/runtime/sound/sound_player.h"
-#include "station/runtime/station_runtime.h"
 #include "station/widgets/prompts.h"
 
 #include <QFile>
@@ -27,9 +26,10 @@ QLineEdit* MakeReadOnlyEdit(const QString& name, const QString& text = {})
 
 } // namespace
 
-CEnterWatcherMess_Dialog::CEnterWatcherMess_Dialog(QWidget* parent, StationRuntime& runtime, const s_MessTypeItem& type)
-    : FormDialog(parent, "messageType", "Цветов сообщения"), m_runtime(runtime), m_type(type),
-      m_playingCopy(s_mess_sound_file::MakeDemoName(type))
+CEnterWatcherMess_Dialog::CEnterWatcherMess_Dialog(QWidget* parent, StationState& state, ReferenceData& data,
+                                                   SoundPlayer& sounds, const s_MessTypeItem& type)
+    : FormDialog(parent, "messageType", "Цветов сообщения"), m_state(state), m_data(data), m_sounds(sounds),
+      m_type(type), m_playingCopy(s_mess_sound_file::MakeDemoName(type))
 {
     Add(MakeTextRows());
     Add(MakeSoundGroup());
@@ -49,7 +49,7 @@ QLayout* CEnterWatcherMess_Dialog::MakeTextRows()
     textRow->addWidget(m_words, 2);
     textRow->addWidget(m_placeholders, 1);
 
-    m_color = MakeColorCombo("color", m_runtime.Data(), m_type.ColorIndex());
+    m_color = MakeColorCombo("color", m_data, m_type.ColorIndex());
     m_color->setCurrentIndex(std::max(0, m_color->currentIndex()));
     m_acknowledged = MakeCheck("acknowledged", {}, m_type.IS_QUIT);
     return FormRows({{"Текст", textRow},
@@ -66,7 +66,7 @@ QGroupBox* CEnterWatcherMess_Dialog::MakeSoundGroup()
     m_remove = MakeButton("removeSound", "удалить файл из БД", [this] { RemoveStoredSound(); });
     QPushButton* choose = MakeButton("chooseSound", "выбрать файл для прикрепления", [this] { ChooseSound(); });
     const auto playStored = [this] { PlayStoredSound(); };
-    const auto playNew = [this] { m_runtime.Sounds().Play(m_newSoundPath); };
+    const auto playNew = [this] { m_sounds.Play(m_newSoundPath); };
     return MakeGroup(
         "Звук", InColumn({InRow({m_modes[0], m_modes[1], m_modes[2], Stretch{}}),
                           FormRows({{"Файл в базе:", MakeSoundRow(m_storedControls, "stored", playStored, m_remove)},
@@ -137,11 +137,11 @@ void CEnterWatcherMess_Dialog::RemoveStoredSound()
 
 void CEnterWatcherMess_Dialog::PlayStoredSound()
 {
-    Database* db = DatabaseForEdit(this, m_runtime.State());
+    Database* db = DatabaseForEdit(this, m_state);
     if (!db)
         return;
     if (s_mess_sound_file::ExtractDemoFile(m_type, *db, false))
-        m_runtime.Sounds().Play(m_playingCopy);
+        m_sounds.Play(m_playingCopy);
     else
         ShowError(this, "Не удалось получить звуковой файл из базы данных");
 }
@@ -149,9 +149,9 @@ void CEnterWatcherMess_Dialog::PlayStoredSound()
 void CEnterWatcherMess_Dialog::StopPlayback()
 {
     if (HasNewSound())
-        m_runtime.Sounds().Close(m_newSoundPath);
+        m_sounds.Close(m_newSoundPath);
     if (!m_playingCopy.isEmpty()) {
-        m_runtime.Sounds().Close(m_playingCopy);
+        m_sounds.Close(m_playingCopy);
         QFile::remove(m_playingCopy);
     }
 }

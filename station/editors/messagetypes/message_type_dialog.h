@@ -5,12 +5,15 @@
 
 #include <array>
 
-class StationRuntime;
+class ReferenceData;
+class SoundPlayer;
+class StationState;
 
 /// The text, colour, acknowledgement and sound of one message type. It stores nothing itself.
 class CEnterWatcherMess_Dialog : public FormDialog {
 public:
-    CEnterWatcherMess_Dialog(QWidget* parent, StationRuntime& runtime, const s_MessTypeItem& type);
+    CEnterWatcherMess_Dialog(QWidget* parent, StationState& state, ReferenceData& data, SoundPlayer& sounds,
+                             const s_MessTypeItem& type);
 
     MessTypeSettings Settings() const;
     /// Nothing when the stored sound stays; one without bytes when it is to be removed.
@@ -45,7 +48,9 @@ private:
     void PlayStoredSound();
     void StopPlayback();
 
-    StationRuntime& m_runtime;
+    StationState& m_state;
+    ReferenceData& m_data;
+    SoundPlayer& m_sounds;
     s_MessTypeItem m_type;
     const QString m_playingCopy; ///< Where the stored sound is put to be heard.
     std::optional<MessSoundFile> m_newSound;

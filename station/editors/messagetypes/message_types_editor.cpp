@@ -8,7 +8,6 @@
 #include "station/objects/exchange/mess_type_file.h"
 #include "station/objects/reference_data.h"
 #include "station/objects/storage/mess_type_storage.h"
-#include "station/runtime/station_runtime.h"
 #include "station/widgets/grids/grid_edit.h"
 #include "station/widgets/prompts.h"
 
@@ -33,8 +32,9 @@ QString SoundModeText(MessSoundMode mode)
 
 } // namespace
 
-CEditWatcherMess_Dialog::CEditWatcherMess_Dialog(QWidget* parent, StationRuntime& runtime)
-    : FormDialog(parent, "messageTypes", "Редактор сообщений"), m_runtime(runtime),
+CEditWatcherMess_Dialog::CEditWatcherMess_Dialog(QWidget* parent, StationState& state, ReferenceData& data,
+                                                 SoundPlayer& sounds)
+    : FormDialog(parent, "messageTypes", "Редактор сообщений"), m_state(state), m_data(data), m_sounds(sounds),
       m_grid(MakeGrid("types", {{"Код (и заводской цвет)", 180},
                                 {"Текст сообщения и установленный цвет текста", 440},
                                 {"кв", 30},
@@ -61,7 +61,7 @@ void CEditWatcherMess_Dialog::MakeMenu()
 
 void CEditWatcherMess_Dialog::FillGrid()
 {
-    const ReferenceData& tables = m_runtime.Data();
+    const ReferenceData& tables = m_data;
     const std::vector<s_MessTypeItem> types = EditableMessTypes(tables);
     m_grid->ResetRows(int(types.size()));
     for (int row = 0; const s_MessTypeItem& type : types) {
@@ -76,14 +76,13 @@ void CEditWatcherMess_Dialog::FillGrid()
 
 std::optional<s_MessTypeItem> CEditWatcherMess_Dialog::CurrentType() const
 {
-    const s_MessTypeItem type =
-        m_runtime.Data().MessType(quint16(m_grid->GetCellInt(m_grid->GetCurRow(), kCodeColumn)));
+    const s_MessTypeItem type = m_data.MessType(quint16(m_grid->GetCellInt(m_grid->GetCurRow(), kCodeColumn)));
     return IsEditableMessType(type) ? std::optional(type) : std::nullopt;
 }
 
 void CEditWatcherMess_Dialog::Change(const std::function<Status(Database&)>& change)
 {
-    Database* db = DatabaseForEdit(this, m_runtime.State());
+    Database* db = DatabaseForEdit(this, m_state);
     if (!db)
         return;
     if (const Status changed = change(*db); !changed)
@@ -96,16 +95,16 @@ void CEditWatcherMess_Dialog::EditType()
     const auto type = CurrentType();
     if (!type)
         return;
-    CEnterWatcherMess_Dialog dialog(this, m_runtime, *type);
+    CEnterWatcherMess_Dialog dialog(this, m_state, m_data, m_sounds, *type);
     if (dialog.Run())
-        Change([&](Database& db) { return SaveMessType(db, m_runtime.Data(), dialog.Settings(), dialog.NewSound()); });
+        Change([&](Database& db) { return SaveMessType(db, m_data, dialog.Settings(), dialog.NewSound()); });
 }
 
 void CEditWatcherMess_Dialog::ResetType()
 {
     const auto type = CurrentType();
     if (type && AskYesNo(this, "Действительно хотите установить значение по умолчанию?"))
-        Change([&](Database& db) { return SaveMessTypes(db, m_runtime.Data(), {FactorySettings(*type)}); });
+        Change([&](Database& db) { return SaveMessTypes(db, m_data, {FactorySettings(*type)}); });
 }
 
 void CEditWatcherMess_Dialog::ResetAllTypes()
@@ -117,29 +116,29 @@ void CEditWatcherMess_Dialog::ResetAllTypes()
     if (confirm(QMessageBox::Information,
                 "Действительно хотите сбросить ВСЕ цвета сообщений на значения по умолчанию ?") &&
         confirm(QMessageBox::Warning, "ПОДТВЕРДИТЕ ЕЩЁ РАЗ"))
-        Change([this](Database& db) { return ResetAllMessTypes(db, m_runtime.Data()); });
+        Change([this](Database& db) { return ResetAllMessTypes(db, m_data); });
 }
 
 void CEditWatcherMess_Dialog::Export()
 {
-    if (m_grid->IsEmpty() || !DatabaseForEdit(this, m_runtime.State()))
+    if (m_grid->IsEmpty() || !DatabaseForEdit(this, m_state))
         return;
     const auto path = ChooseFileToSave(this, "Сохранить файл", platform::InstallationFolder(), {ExchangeFileFilter()});
     if (!path)
         return;
-    if (const Status written = platform::ReplaceFile(*path, MessTypesFileContent(m_runtime.Data())); !written)
+    if (const Status written = platform::ReplaceFile(*path, MessTypesFileContent(m_data)); !written)
         ShowError(this, "Не удалось сохранить файл.\r\n\r\n" + written.Reason());
 }
 
 void CEditWatcherMess_Dialog::Import()
 {
-    if (!DatabaseForEdit(this, m_runtime.State()))
+    if (!DatabaseForEdit(this, m_state))
         return;
     const auto path = ChooseFileToOpen(this, "Открыть файл", platform::InstallationFolder(), {ExchangeFileFilter()});
     if (!path)
         return;
-    if (const auto settings = ReadMessTypesFile(*path, m_runtime.Data()))
-        Change([&](Database& db) { return SaveMessTypes(db, m_runtime.Data(), *settings); });
+    if (const auto settings = ReadMessTypesFile(*path, m_data))
+        Change([&](Database& db) { return SaveMessTypes(db, m_data, *settings); });
     else
         ShowError(this, settings.Reason());
 }

@@ -6,13 +6,15 @@
 
 class CGridEditVyx;
 class Database;
-class StationRuntime;
+class ReferenceData;
+class SoundPlayer;
+class StationState;
 
 /// "Редактор сообщений": the text, colour, acknowledgement and sound of the devices' messages. Every change goes to
 /// the database at once; the opener repaints the journal afterwards.
 class CEditWatcherMess_Dialog : public FormDialog {
 public:
-    CEditWatcherMess_Dialog(QWidget* parent, StationRuntime& runtime);
+    CEditWatcherMess_Dialog(QWidget* parent, StationState& state, ReferenceData& data, SoundPlayer& sounds);
 
 private:
     void MakeMenu();
@@ -27,6 +29,8 @@ private:
     void Export();
     void Import();
 
-    StationRuntime& m_runtime;
+    StationState& m_state;
+    ReferenceData& m_data;
+    SoundPlayer& m_sounds;
     CGridEditVyx* m_grid;
 };

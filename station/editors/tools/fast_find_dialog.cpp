@@ -5,8 +5,8 @@
 #include "station/editors/configurator/configurator_dialog.h"
 #include "station/events/commands/lamp_commands.h"
 #include "station/events/journal/journal.h"
+#include "station/events/message_processor.h"
 #include "station/objects/reference_data.h"
-#include "station/runtime/station_runtime.h"
 #include "station/widgets/look.h"
 
 #include <QEvent>
@@ -32,8 +32,8 @@ QPushButton* MakeKey(const QString& name, const QString& caption, std::function<
 
 } // namespace
 
-CFastFindDialog::CFastFindDialog(QWidget* parent, StationRuntime& runtime, CPConfDialog& objectSearch)
-    : FormDialog(parent, "fastFind", "Быстрый поиск"), m_runtime(runtime), m_objectSearch(objectSearch),
+CFastFindDialog::CFastFindDialog(QWidget* parent, MessageProcessor& processor, CPConfDialog& objectSearch)
+    : FormDialog(parent, "fastFind", "Быстрый поиск"), m_processor(processor), m_objectSearch(objectSearch),
       m_number(MakeEdit("number", kNumberLength)), m_partition(MakeEdit("partition", kPartitionLength, "1")),
       m_contactIdPartition(MakeEdit("contactIdPartition", kNumberLength)), m_contactIdRow(new QWidget),
       m_keypadTarget(m_number)
@@ -97,7 +97,7 @@ std::optional<s_ObjAddr> CFastFindDialog::TypedAddress() const
     const qint64 partition = m_partition->text().isEmpty() ? 1 : TextToInt64(m_partition->text());
     const bool possible =
         (number == 0 || s_ObjAddr::IsValidObjectNumber(number)) && s_ObjAddr::IsValidPartition(partition);
-    if (!possible || !m_runtime.State().IsDataReady())
+    if (!possible || !m_processor.Context().state.IsDataReady())
         return std::nullopt;
     return s_ObjAddr{quint16(number), quint8(partition)};
 }
@@ -132,7 +132,7 @@ void CFastFindDialog::FocusPartition()
 void CFastFindDialog::ShowContactIdRowIfNeeded()
 {
     const CObjectCondition* object =
-        m_runtime.Data().m_Objects.m_a_ConditionsNP_GetRawPtr(TypedAddress().value_or(s_ObjAddr{}));
+        m_processor.Context().data.m_Objects.m_a_ConditionsNP_GetRawPtr(TypedAddress().value_or(s_ObjAddr{}));
     m_contactIdRow->setVisible(object && IsContactIdDeviceType(object->DEVICE_TYPE));
 }
 
@@ -158,7 +158,7 @@ void CFastFindDialog::FilterJournal()
 
     const QString contactIdPartition = m_contactIdPartition->text();
     const bool otherPartition = std::exchange(m_lastContactIdPartition, contactIdPartition) != contactIdPartition;
-    Journal& journal = m_runtime.EventJournal();
+    Journal& journal = m_processor.Context().journal;
     const bool on = otherPartition || (address->NOMER != 0 && !journal.Rows().ShowsOnly(*address));
     journal.Rows().SetFilterObject(*address, on);
     journal.safe_LoadNewWatcherMessagesFromBase();
@@ -167,5 +167,5 @@ void CFastFindDialog::FilterJournal()
 void CFastFindDialog::StartMaintenance()
 {
     if (const auto address = TypedAddress())
-        LampCommands(m_runtime.Processor(), *address).StartMaintenance(kMaintenanceTime);
+        LampCommands(m_processor, *address).StartMaintenance(kMaintenanceTime);
 }

@@ -4,7 +4,7 @@
 #include "station/widgets/form_dialog.h"
 
 class CPConfDialog;
-class StationRuntime;
+class MessageProcessor;
 
 /// "Быстрый поиск": a keypad for an object's number, to show the object, to filter the journal by it or to give it five
 /// minutes of maintenance. Made once, hidden. With an impossible number or partition its commands do nothing.
@@ -12,7 +12,7 @@ class CFastFindDialog : public FormDialog {
     Q_OBJECT
 
 public:
-    CFastFindDialog(QWidget* parent, StationRuntime& runtime, CPConfDialog& objectSearch);
+    CFastFindDialog(QWidget* parent, MessageProcessor& processor, CPConfDialog& objectSearch);
 
     // For the main window's hot keys.
     void ShowObject();
@@ -34,7 +34,7 @@ private:
     void ShowContactIdRowIfNeeded();
     void FilterJournal();
 
-    StationRuntime& m_runtime;
+    MessageProcessor& m_processor;
     CPConfDialog& m_objectSearch;
     QLineEdit* m_number;
     QLineEdit* m_partition;

@@ -1,10 +1,9 @@
 #include "station/editors/tools/statistics_dialog.h"
 
 #include "platform/system_info.h"
-#include "station/database/station_state.h"
+#include "station/core/settings/program_settings.h"
+#include "station/devices/panelport/comport_shared.h"
 #include "station/events/journal/journal.h"
-#include "station/runtime/parts/links/panel_port.h"
-#include "station/runtime/station_runtime.h"
 #include "station/widgets/controls/color_bar.h"
 
 #include <QPlainTextEdit>
@@ -38,10 +37,12 @@ CColorProBarVyx* MakeBar(const QString& name, const QColor& color)
 
 } // namespace
 
-CMemoStatsDlg::CMemoStatsDlg(QWidget* parent, StationRuntime& runtime, std::function<LoaderFill()> loaderFill,
+CMemoStatsDlg::CMemoStatsDlg(QWidget* parent, const Journal& journal, const s_ProgramSettings& settings,
+                             const s_comport_shared& panelPort, std::function<LoaderFill()> loaderFill,
                              std::function<void()> showLogs)
-    : FormDialog(parent, "statistics", "Информация об использовании памяти и другая статистика"), m_runtime(runtime),
-      m_loaderFill(std::move(loaderFill)), m_panelSilence(MakeBar("panelSilence", {255, 50, 50})),
+    : FormDialog(parent, "statistics", "Информация об использовании памяти и другая статистика"), m_events(journal),
+      m_settings(settings), m_panelPort(panelPort), m_loaderFill(std::move(loaderFill)),
+      m_panelSilence(MakeBar("panelSilence", {255, 50, 50})),
       m_systemSilence(MakeBar("systemSilence", {255, 100, 100})), m_refresh(*this, kRefreshPeriod, [this] {
           ShowFills();
           ShowPanelPort();
@@ -69,7 +70,7 @@ void CMemoStatsDlg::ShowFills()
     m_memoryLoad->setText(PercentText(memory.physicalTotal - memory.physicalAvailable, memory.physicalTotal));
     m_swapLoad->setText(PercentText(memory.swapTotal - memory.swapAvailable, memory.swapTotal));
 
-    const JournalRowArray& rows = m_runtime.EventJournal().Rows();
+    const JournalRowArray& rows = m_events.Rows();
     m_journal->setText(QString("%1 строк").arg(rows.MaxCount()));
     m_journalLoad->setText(PercentText(rows.TotalCount(), rows.MaxCount()));
 
@@ -80,12 +81,11 @@ void CMemoStatsDlg::ShowFills()
 
 void CMemoStatsDlg::ShowPanelPort()
 {
-    const s_ProgramSettings& settings = m_runtime.State().m_settings;
-    const s_comport_shared& port = m_runtime.Panel().Shared();
-    m_panelSilence->SetPos(Percent(port.silentTicks, settings.m_wVPUlost_whenSayFirstTO));
-    m_systemSilence->SetPos(
-        settings.m_bCounterOfEfirIsOn ? Percent(port.ticksSinceActivity, settings.m_wCounterOfEfirTriggerValue) : 0);
+    m_panelSilence->SetPos(Percent(m_panelPort.silentTicks, m_settings.m_wVPUlost_whenSayFirstTO));
+    m_systemSilence->SetPos(m_settings.m_bCounterOfEfirIsOn
+                                ? Percent(m_panelPort.ticksSinceActivity, m_settings.m_wCounterOfEfirTriggerValue)
+                                : 0);
 
-    if (const QString text = port.PortStatusLong().remove('\r'); text != m_port->toPlainText())
+    if (const QString text = m_panelPort.PortStatusLong().remove('\r'); text != m_port->toPlainText())
         m_port->setPlainText(text);
 }

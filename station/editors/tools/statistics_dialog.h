@@ -4,7 +4,9 @@
 #include "station/widgets/form_dialog.h"
 
 class CColorProBarVyx;
-class StationRuntime;
+class Journal;
+struct s_ProgramSettings;
+struct s_comport_shared;
 
 /// How full the memory, the journal and the Loader are, and how long the control panel has been silent. Made once,
 /// hidden.
@@ -16,14 +18,17 @@ public:
     };
 
     /// Its button hides it and calls `showLogs`.
-    CMemoStatsDlg(QWidget* parent, StationRuntime& runtime, std::function<LoaderFill()> loaderFill,
+    CMemoStatsDlg(QWidget* parent, const Journal& journal, const s_ProgramSettings& settings,
+                  const s_comport_shared& panelPort, std::function<LoaderFill()> loaderFill,
                   std::function<void()> showLogs);
 
 private:
     void ShowFills();
     void ShowPanelPort();
 
-    StationRuntime& m_runtime;
+    const Journal& m_events;
+    const s_ProgramSettings& m_settings;
+    const s_comport_shared& m_panelPort;
     const std::function<LoaderFill()> m_loaderFill;
     QLabel* m_memory = MakeLabel("memory");
     QLabel* m_memoryLoad = MakeLabel("memoryLoad");

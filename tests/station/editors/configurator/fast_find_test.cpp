@@ -22,7 +22,7 @@ protected:
     }
 
     CPConfDialog search{nullptr, station.runtime, windows, CPConfDialog::Mode::Search};
-    CFastFindDialog window{nullptr, station.runtime, search};
+    CFastFindDialog window{nullptr, station.processor, search};
     s_ObjAddr pointedAt;
 };
 

@@ -30,7 +30,7 @@ protected:
     {
         station.Start();
         factory = station.data.m_a_MessTypes;
-        editor.emplace(nullptr, station.runtime);
+        editor.emplace(nullptr, station.state, station.data, station.runtime.Sounds());
         ShowWindow(*editor);
         const auto types = EditableMessTypes(station.data);
         Grid().SetCurRow(int(std::ranges::find(types, kCode, &s_MessTypeItem::code) - types.begin()));

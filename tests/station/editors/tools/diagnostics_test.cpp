@@ -65,7 +65,7 @@ TEST(Statistics, BarsAreCappedAndSurviveALimitOfZero)
     RunningStation station;
     s_ProgramSettings& settings = station.state.m_settings;
     CMemoStatsDlg window(
-        nullptr, station.runtime,
+        nullptr, station.journal, settings, station.runtime.Panel().Shared(),
         [] {
             return CMemoStatsDlg::LoaderFill{999, 2000};
         },
