@@ -57,6 +57,7 @@ void C_UDP_devices_server_thread::Bind()
     socket->setProxy(QNetworkProxy::NoProxy);
     const bool bound = socket->bind(QHostAddress::AnyIPv4, m_intake.Port());
     qDebug("udp server [%d] - bind - %s", m_index, bound ? "ok" : "false");
+    m_portRefused = !bound;
     if (!bound)
         return;
     socket->setSocketOption(QAbstractSocket::ReceiveBufferSizeSocketOption, kSystemBufferSize);
@@ -69,6 +70,7 @@ void C_UDP_devices_server_thread::Unbind()
 {
     m_socket.reset();
     m_bound = false;
+    m_portRefused = false;
 }
 
 void C_UDP_devices_server_thread::ReadDatagrams()

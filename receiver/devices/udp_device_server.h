@@ -15,6 +15,7 @@ public:
 
     // From any thread.
     bool IsBound() const { return m_bound; }
+    bool IsPortRefused() const { return m_portRefused; }
     int AliveCounter() const { return m_intake.AliveCounter(); }
 
 private:
@@ -29,4 +30,5 @@ private:
     std::unique_ptr<QUdpSocket> m_socket; ///< Exists only while it is bound.
     QByteArray m_readBuffer;
     std::atomic<bool> m_bound = false;
+    std::atomic<bool> m_portRefused = false;
 };

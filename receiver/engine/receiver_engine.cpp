@@ -111,7 +111,8 @@ s_receiver_status ReceiverEngine::StatusSnapshot() const
     const s_consumers_up consumers = ConsumersUp(*m_threads, m_settings);
     const s_headers_table& headers = m_handOver->HeadersTable();
     const s_objects_hash& registry = m_handOver->ObjectsRegistry();
-    s_receiver_status status{.stationConnected = consumers.station,
+    s_receiver_status status{.toolPortRefused = m_threads->progServer.IsPortRefused(),
+                             .stationConnected = consumers.station,
                              .cidRelayUp = consumers.cidRelay,
                              .kyr2000RelayUp = consumers.kyr2000Relay,
                              .stationObjects = {headers.m_table_count_curr, headers.m_table_count_max},
@@ -121,6 +122,7 @@ s_receiver_status ReceiverEngine::StatusSnapshot() const
         const C_TCP_devices_server_thread& server = *m_threads->tcpServers[i];
         status.tcp[i] = {.running = server.isRunning(),
                          .listening = server.IsListening(),
+                         .refused = server.IsPortRefused(),
                          .port = m_settings.common.tcp_server[i].port,
                          .aliveCounter = server.AliveCounter(),
                          .socketCount = server.SocketCount(),
@@ -130,6 +132,7 @@ s_receiver_status ReceiverEngine::StatusSnapshot() const
         const C_UDP_devices_server_thread& server = *m_threads->udpServers[i];
         status.udp[i] = {.running = server.isRunning(),
                          .listening = server.IsBound(),
+                         .refused = server.IsPortRefused(),
                          .port = m_settings.common.udp_server[i].port,
                          .aliveCounter = server.AliveCounter()};
     }
@@ -158,6 +161,19 @@ void ReceiverEngine::PublishSettings()
         return;
     m_shared->Publish(m_settings);
     m_threads->ApplyLinkSettings(m_settings);
+    // The station takes one receiver at a time, and this one would keep the place from the other.
+    m_threads->stationLink.SetSwitch(!IsShutOut());
+}
+
+/// Another program, most likely a receiver too, holds every device port, and nothing is left to deliver.
+bool ReceiverEngine::IsShutOut() const
+{
+    const s_receiver_status status = StatusSnapshot();
+    const auto hasAny = [&status](bool s_device_server_status::*state) {
+        return std::ranges::any_of(status.tcp, state) || std::ranges::any_of(status.udp, state);
+    };
+    return hasAny(&s_device_server_status::refused) && !hasAny(&s_device_server_status::listening) &&
+           PendingCount() == 0 && m_shared->stationQueue.Size() == 0;
 }
 
 void ReceiverEngine::RunHandOver()

@@ -63,6 +63,7 @@ signals:
 private:
     void ReadSettings();
     void PublishSettings();
+    bool IsShutOut() const;
     void RunHandOver();
     void RunEverySecond();
 

@@ -5,6 +5,7 @@
 struct s_device_server_status {
     bool running = false;   ///< Its thread runs, which it does also while its port is switched off.
     bool listening = false; ///< For UDP: bound.
+    bool refused = false;   ///< The port is switched on and could not be opened.
     quint16 port = 0;       ///< As configured, whether switched on or not.
     int aliveCounter = 0;   ///< Grows every second while its loop turns.
     int socketCount = 0;    ///< TCP only.
@@ -22,6 +23,7 @@ struct s_receiver_status {
     std::array<s_device_server_status, kTcpServerCount> tcp;
     std::array<s_device_server_status, kUdpServerCount> udp;
 
+    bool toolPortRefused = false;
     bool stationConnected = false;
     /// Connected in TCP mode, its port open in serial mode.
     bool cidRelayUp = false;

@@ -38,6 +38,18 @@ QWidget* MakeDevicesPage(const ReceiverEngine& engine)
     return page;
 }
 
+/// For what keeps alarms from coming in.
+QLabel* MakeFaultLabel(const QString& objectName)
+{
+    auto* label = MakeNamed<QLabel>(objectName);
+    label->setTextFormat(Qt::PlainText);
+    label->setWordWrap(true);
+    label->setMargin(6);
+    label->setStyleSheet("background-color: #F88; color: black; font-weight: bold;");
+    label->hide();
+    return label;
+}
+
 /// A button that stays down while what it shows is on screen. Its one sign says little, so a caption follows it.
 QToolButton* AddSwitch(QStatusBar& bar, const QString& objectName, const QString& sign, const QString& caption)
 {
@@ -57,8 +69,9 @@ QToolButton* AddSwitch(QStatusBar& bar, const QString& objectName, const QString
 } // namespace
 
 CMainWindow_ipreceiver::CMainWindow_ipreceiver(ReceiverEngine& engine)
-    : m_engine(engine), m_settingsFault(MakeNamed<QLabel>("settings_fault")), m_messagesPage(new MessagesPage(engine)),
-      m_serverLamps(new ServerLamps), m_linkLamps(new LinkLamps), m_trayIcon(new QSystemTrayIcon(this))
+    : m_engine(engine), m_settingsFault(MakeFaultLabel("settings_fault")), m_portFault(MakeFaultLabel("port_fault")),
+      m_messagesPage(new MessagesPage(engine)), m_serverLamps(new ServerLamps), m_linkLamps(new LinkLamps),
+      m_trayIcon(new QSystemTrayIcon(this))
 {
     setObjectName("CMainWindow_ipreceiver");
     setWindowFlags(Qt::Window | Qt::WindowTitleHint | Qt::WindowMinMaxButtonsHint | Qt::WindowCloseButtonHint);
@@ -83,16 +96,12 @@ void CMainWindow_ipreceiver::MakeCentralWidget()
     auto* layout = new QGridLayout(centralWidget());
     layout->setContentsMargins(kCentralMargins);
     layout->addWidget(m_settingsFault, 0, 0, 1, 2);
-    layout->addWidget(tabs, 1, 0);
-    layout->addWidget(m_serverLamps, 1, 1);
-    layout->addWidget(m_linkLamps, 2, 0, 1, 2);
+    layout->addWidget(m_portFault, 1, 0, 1, 2);
+    layout->addWidget(tabs, 2, 0);
+    layout->addWidget(m_serverLamps, 2, 1);
+    layout->addWidget(m_linkLamps, 3, 0, 1, 2);
     layout->setColumnStretch(0, 1);
-    layout->setRowStretch(1, 1);
-    m_settingsFault->setTextFormat(Qt::PlainText);
-    m_settingsFault->setWordWrap(true);
-    m_settingsFault->setMargin(6);
-    m_settingsFault->setStyleSheet("background-color: #F88; color: black; font-weight: bold;");
-    m_settingsFault->hide();
+    layout->setRowStretch(2, 1);
     m_serverLamps->hide();
     m_linkLamps->hide();
 }
@@ -221,6 +230,27 @@ void CMainWindow_ipreceiver::UpdateStatusLamps()
     m_settingsFault->setVisible(!fault.isEmpty());
 
     const s_receiver_status status = m_engine.StatusSnapshot();
+    ShowRefusedPorts(status);
     m_serverLamps->Show(status);
     m_linkLamps->Show(status, m_engine.Settings());
+}
+
+void CMainWindow_ipreceiver::ShowRefusedPorts(const s_receiver_status& status)
+{
+    QStringList ports;
+    const auto add = [&ports](const QString& kind, const auto& servers) {
+        for (const s_device_server_status& server : servers) {
+            if (server.refused)
+                ports += QString("%1 %2").arg(kind).arg(server.port);
+        }
+    };
+    add("TCP", status.tcp);
+    add("UDP", status.udp);
+    if (status.toolPortRefused)
+        ports += QString("TCP %1 (FendixKyrel-4)").arg(m_engine.Settings().common.fendix4tech_port);
+    m_portFault->setText(QString("Не удалось открыть порты: %1. Через них сообщения не принимаются!\n"
+                                 "Скорее всего, они заняты другой программой или приёмником другого пользователя. "
+                                 "Как только порт освободится, он откроется сам.")
+                             .arg(ports.join(", ")));
+    m_portFault->setVisible(!ports.isEmpty());
 }

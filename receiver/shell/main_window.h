@@ -10,6 +10,7 @@ class MessagesPage;
 class QLabel;
 class ReceiverEngine;
 class ServerLamps;
+struct s_receiver_status;
 
 /// The receiver's window and tray icon. Closing or minimising only puts it away, since alarms must keep coming in;
 /// "Выход" alone ends the program.
@@ -43,9 +44,11 @@ private:
     void exitFromApp();
     void showSettingsDialog();
     void UpdateStatusLamps();
+    void ShowRefusedPorts(const s_receiver_status& status);
 
     ReceiverEngine& m_engine;
     QLabel* const m_settingsFault;
+    QLabel* const m_portFault;
     MessagesPage* const m_messagesPage;
     ServerLamps* const m_serverLamps;
     LinkLamps* const m_linkLamps;

@@ -33,8 +33,10 @@ void CTcpServerVyx_host::ListenOrRecreate(quint16 port, int maxConnections)
         CollectArrivals();
         m_server.reset();
     }
-    if (!m_server && port != 0 && SocketCount() < maxConnections)
+    const bool hasRoom = port != 0 && SocketCount() < maxConnections;
+    if (!m_server && hasRoom)
         Listen(port);
+    m_portRefused = !m_server && hasRoom;
 }
 
 void CTcpServerVyx_host::Listen(quint16 port)

@@ -18,6 +18,8 @@ public:
     /// Makes the next ListenOrRecreate open the port anew. Connections already made are not affected.
     void RequestRecreate() { m_recreateRequested = true; }
     bool IsListening() const;
+    /// The port could not be opened: most likely another program has it.
+    bool IsPortRefused() const { return m_portRefused; }
 
     /// Registers the connections that have come in and refuses those beyond the maximum. A full container
     /// stops listening. Call it on every pass.
@@ -33,4 +35,5 @@ private:
     std::unique_ptr<QTcpServer> m_server; ///< Exists only while it listens.
     std::deque<std::unique_ptr<QTcpSocket>> m_arrivals;
     bool m_recreateRequested = false;
+    bool m_portRefused = false;
 };

@@ -141,6 +141,7 @@ void CTcpServerVyx_thread_SERVER::KeepOpen(const s_tcp_endpoint& endpoint)
 
     const SockUids accepted = m_host->AcceptNewConnections(places);
     m_listening = m_host->IsListening();
+    m_portRefused = m_host->IsPortRefused();
     if (!accepted.empty())
         OnSocketsAccepted(accepted);
     MakeRoom(endpoint.maxConnections);
@@ -168,6 +169,7 @@ void CTcpServerVyx_thread_SERVER::MakeRoom(int maxConnections)
 SockUids CTcpServerVyx_thread_SERVER::CloseEverything()
 {
     m_listening = false;
+    m_portRefused = false;
     m_listenTimer = s_TickTimer::Expired(kRetryPeriod);
     m_recreateTimer.Start(kRecreatePeriod);
     return m_host->RestartEntire();

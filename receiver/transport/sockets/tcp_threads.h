@@ -93,6 +93,7 @@ public:
 
     /// From any thread.
     bool IsListening() const { return m_listening; }
+    bool IsPortRefused() const { return m_portRefused; }
 
 protected:
     /// Never called with an empty list.
@@ -116,4 +117,5 @@ private:
     s_TickTimer m_listenTimer;
     s_TickTimer m_recreateTimer;
     std::atomic<bool> m_listening = false;
+    std::atomic<bool> m_portRefused = false;
 };

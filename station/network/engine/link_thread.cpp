@@ -38,6 +38,8 @@ void CThread_link::BuildEngine()
     connect(m_engine, &C_SOCKET_native_link::Opened, m_engine, publish);
     connect(m_engine, &C_SOCKET_native_link::Closed, m_engine, publish);
     connect(m_engine, &C_SOCKET_native_link::Checked, m_engine, publish);
+    m_portRefused = false;
+    connect(m_engine, &C_SOCKET_native_link::Checked, m_engine, [this] { m_portRefused = Engine().IsPortRefused(); });
     Run();
 }
 

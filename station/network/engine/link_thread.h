@@ -17,6 +17,8 @@ public:
     /// Closes every socket and joins the thread.
     void Stop();
     bool IsRunning() const { return m_running; }
+    /// Another program has the port. Any thread.
+    bool IsPortRefused() const { return m_running && m_portRefused; }
 
     /// The connections as they were at most half a second ago. Any thread.
     s_InOutIndicatorMaps Snapshot() const { return m_snapshot.Get(); }
@@ -41,6 +43,7 @@ private:
 
     const SocketEngineOptions m_options;
     std::atomic<bool> m_running{false};
+    std::atomic<bool> m_portRefused{false};
     s_MutexedValue<s_InOutIndicatorMaps> m_snapshot;
     C_SOCKET_native_link* m_engine = nullptr;
     EventThread m_thread;

@@ -88,9 +88,19 @@ bool C_SOCKET_native_link::ListenerIsOpen() const
     return m_listener->isListening();
 }
 
+bool C_SOCKET_native_link::IsPortRefused() const
+{
+    return HasRoom() && !m_listener->isListening();
+}
+
+bool C_SOCKET_native_link::HasRoom() const
+{
+    return m_port != 0 && std::ssize(m_connections) < m_clientLimit;
+}
+
 void C_SOCKET_native_link::UpdateListener()
 {
-    if (m_port == 0 || std::ssize(m_connections) >= m_clientLimit)
+    if (!HasRoom())
         m_listener->close();
     else if (!m_listener->isListening())
         m_listener->listen(m_options.listenOn, m_port);

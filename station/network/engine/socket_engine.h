@@ -47,6 +47,8 @@ public:
     /// connected, and a busy port is tried again at every check. Another port or limit drops all connections.
     void Listen(quint16 port, int clientLimit);
     bool ListenerIsOpen() const;
+    /// It should be open, but another program has the port.
+    bool IsPortRefused() const;
 
     /// Starts an attempt that ends in `Opened` or `ConnectFailed`. Does nothing while there is a connection or an
     /// attempt, or without a host or a port.
@@ -104,6 +106,7 @@ private:
     static s_native_conn_key NextConnectionId();
     Connection* Find(s_native_conn_key key) const;
 
+    bool HasRoom() const;
     void UpdateListener();
     void AcceptPending();
     void AbandonAttempt();

@@ -98,6 +98,24 @@ TEST_F(Engine, WithoutAConfigurationOpensNoDevicePortAndWritesNoFile)
     EXPECT_EQ(ReceiverEngine().Settings().common.fendix4tech_port, toolPort);
 }
 
+TEST_F(Engine, LeavesTheStationToTheReceiverThatHoldsItsPorts)
+{
+    Site first;
+    first.Start();
+    FakeStation station;
+    ReceiverEngine second;
+    second.Settings() = first.settings;
+    second.Settings().station.port = station.Port();
+    second.Start();
+    const auto isShutOut = [&] { return second.StatusSnapshot().tcp[0].refused && !station.IsConnected(); };
+    ASSERT_TRUE(WaitFor(isShutOut));
+    RunEventsFor(1500ms);
+    EXPECT_TRUE(isShutOut());
+
+    first.engine.Stop();
+    EXPECT_TRUE(WaitFor([&] { return second.StatusSnapshot().udp[3].listening && station.IsConnected(); }));
+}
+
 TEST_F(Engine, OpensNothingAndCallsNobodyUntilItsConfigurationCanBeRead)
 {
     FakeStation station;

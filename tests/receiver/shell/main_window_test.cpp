@@ -15,6 +15,7 @@
 #include <QLabel>
 #include <QTabWidget>
 #include <QTableView>
+#include <QUdpSocket>
 
 namespace {
 
@@ -145,6 +146,19 @@ TEST_F(MainWindow, SaysThatTheSettingsCannotBeReadUntilTheyAreSavedAnew)
         Click(window, "mainMenuSettings");
     }
     EXPECT_TRUE(WaitFor([&] { return !Find(window, "settings_fault").isVisible(); }));
+}
+
+TEST_F(MainWindow, NamesThePortsThatAnotherProgramHolds)
+{
+    QUdpSocket other;
+    ASSERT_TRUE(other.bind(QHostAddress::AnyIPv4, FreePort()));
+    m_settings.common.udp_server[0] = {true, other.localPort()};
+    Start();
+    ASSERT_TRUE(AwaitText("port_fault", QString("порты: UDP %1.").arg(other.localPort())));
+    EXPECT_TRUE(Find(m_window, "port_fault").isVisible());
+    SaveScreenshot(m_window, "receiver-taken-port");
+    other.close();
+    EXPECT_TRUE(WaitFor([&] { return !Find(m_window, "port_fault").isVisible(); }));
 }
 
 TEST_F(MainWindow, APortAndARuleFromTheDialogTakeEffectAndAreKept)

@@ -10,6 +10,8 @@
 #include "tests/support/devices/fake_modem.h"
 #include "tests/support/events/recorded_outputs.h"
 
+#include <QTcpServer>
+
 using testing::ElementsAre;
 using testing::IsEmpty;
 
@@ -175,6 +177,22 @@ TEST_F(Supervision, SilentObjectsMissedSchedulesAndTheEndOfIgnoringAreJournaled)
     Pass(66s);
     EXPECT_FALSE(shop.m_bAlarmsIgnored);
     EXPECT_THAT(LoggedCodes(), ElementsAre(509, 521, 275, 268, 257));
+}
+
+TEST_F(Supervision, APortThatAnotherProgramHoldsIsReportedAndOpensOnceItIsFree)
+{
+    QTcpServer other;
+    ASSERT_TRUE(other.listen(QHostAddress::AnyIPv4, settings.m_25server_TCP_port));
+    Start();
+    const QString port = QString("Порт %1 занят").arg(settings.m_25server_TCP_port);
+    EXPECT_TRUE(RunUntil([&] { return ui.WasTold(port); }));
+    Pass(1min);
+    EXPECT_EQ(ui.NoticeTexts().filter("занят").size(), 1);
+
+    other.close();
+    FakeReceiver receiver(settings.m_25server_TCP_port);
+    EXPECT_TRUE(RunUntil([&] { return !runtime.Receiver()->Server().IsPortRefused(); }));
+    receiver.SendStatus();
 }
 
 TEST_F(Supervision, AClientShowsTheServersStates)

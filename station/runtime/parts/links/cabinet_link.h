@@ -3,6 +3,7 @@
 #include "station/events/journal/insert_record.h"
 #include "station/network/cabinet/cabinet_server.h"
 #include "station/runtime/hub.h"
+#include "station/runtime/parts/links/port_notice.h"
 
 /// Feeds the personal cabinet from the server workstation.
 class CabinetLink : public StationPart {
@@ -18,4 +19,5 @@ public:
 private:
     CabinetQueue m_queue;
     CThread_server_of_Cabinet m_server;
+    PortNotice m_portNotice{m_station, "Личный кабинет не может подключиться."};
 };

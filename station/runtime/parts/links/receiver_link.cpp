@@ -13,6 +13,9 @@ ReceiverLink::ReceiverLink(const StationContext& station, MessageIntake& intake)
     m_objectsTable.LoadFromFile(s_objects_table::StatisticsPath());
     station.processor.Outputs().receiverLink = &m_server;
     intake.AddQueue(m_queues.messages, [this](const QByteArray& json) { return Process(json); });
+    station.hub.Every(1s, During::WorkOrLoader, [this] {
+        m_portNotice.Check(m_server, QString::number(m_station.state.m_settings.m_25server_TCP_port));
+    });
     station.hub.Every(5min, During::WorkOrLoader, [this] { SaveObjectsTable(); });
     station.hub.Every(1h, During::WorkOrLoader, [this] { m_objectsTable.PurgeExpired(); });
 }

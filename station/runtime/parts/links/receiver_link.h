@@ -3,6 +3,7 @@
 #include "station/network/receiverlink/objects_table.h"
 #include "station/network/receiverlink/receiver_link_server.h"
 #include "station/runtime/hub.h"
+#include "station/runtime/parts/links/port_notice.h"
 
 class MessageIntake;
 
@@ -27,4 +28,5 @@ private:
     ReceiverLinkQueues m_queues;
     s_objects_table m_objectsTable;
     CThread_25server m_server{m_queues, m_objectsTable};
+    PortNotice m_portNotice{m_station, "Приёмник не может подключиться, и его тревоги сюда не поступают!"};
 };

@@ -82,6 +82,10 @@ StationNetwork::StationNetwork(const StationContext& station, MessageIntake& int
             emit ServerLost();
     });
     station.hub.Every(1s, During::Work, [this] { WatchClock(); });
+    station.hub.Every(1s, During::WorkOrLoader, [this] {
+        const StationState& state = m_station.state;
+        m_portNotice.Check(m_server, state.m_settings.m_netServerPort, state.m_workstations.AnyEnabled());
+    });
 }
 
 std::vector<ConnectionRow> StationNetwork::ConnectionRows(ConnectionChoice choice) const

@@ -7,6 +7,7 @@
 #include "station/network/workstations/station_client.h"
 #include "station/network/workstations/station_server.h"
 #include "station/runtime/hub.h"
+#include "station/runtime/parts/links/port_notice.h"
 
 #include <QObject>
 
@@ -74,6 +75,7 @@ private:
     NetMessQueue m_messages;
     CThread_server_of_ZV2plus m_server{m_messages};
     CThread_client_of_ZV2plus m_client{m_messages};
+    PortNotice m_portNotice{m_station, "Рабочие станции не могут подключиться."};
     ServerFiles m_serverFiles;
     ClientFiles m_clientFiles;
     std::array<s_TickTimer, kLastWorkstation + 1> m_clientPatience; ///< By number.
