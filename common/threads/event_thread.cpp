@@ -1,5 +1,7 @@
 #include "common/threads/event_thread.h"
 
+#include <QDeadlineTimer>
+
 EventThread::EventThread(const QString& name)
 {
     m_thread.setObjectName(name);
@@ -11,10 +13,10 @@ void EventThread::Start()
     m_thread.start();
 }
 
-void EventThread::Stop()
+bool EventThread::StopWithin(std::chrono::milliseconds patience)
 {
     if (!IsRunning())
-        return;
+        return true;
     // The children go once the loop has ended: one of them may be waiting in a loop of its own.
     const auto cleanUp = QObject::connect(
         &m_thread, &QThread::finished, &m_context,
@@ -24,8 +26,10 @@ void EventThread::Stop()
         },
         Qt::DirectConnection);
     Post([this] { m_thread.quit(); });
-    m_thread.wait();
-    QObject::disconnect(cleanUp);
+    const bool ended = m_thread.wait(patience == patience.max() ? QDeadlineTimer::Forever : QDeadlineTimer(patience));
+    if (ended)
+        QObject::disconnect(cleanUp);
+    return ended;
 }
 
 void EventThread::Post(std::function<void()> task)

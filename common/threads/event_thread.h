@@ -3,6 +3,7 @@
 #include <QObject>
 #include <QThread>
 
+#include <chrono>
 #include <functional>
 
 /// A worker thread with an event loop, for work that waits on sockets, ports and timers.
@@ -15,7 +16,10 @@ public:
 
     void Start();
     /// Runs what was posted so far, deletes the children of Context() and joins. The thread can be started again.
-    void Stop();
+    void Stop() { StopWithin(std::chrono::milliseconds::max()); }
+    /// The same, but false when a task still hangs after `patience`. The thread then goes on using this object, which
+    /// must be left to it for good.
+    bool StopWithin(std::chrono::milliseconds patience);
     bool IsRunning() const { return m_thread.isRunning(); }
 
     QObject* Context() { return &m_context; }

@@ -1,11 +1,13 @@
 #pragma once
 
+#include "platform/sound_path.h"
+
 #include <QString>
 
 #include <functional>
 #include <memory>
 
-/// The sound system. It is made, used and destroyed on the player's thread, and reports no failure.
+/// The sound system. It is made, used and destroyed on the player's thread, and may keep that thread waiting.
 class SoundOutput {
 public:
     virtual ~SoundOutput() = default;
@@ -13,9 +15,11 @@ public:
     /// Plays the file once, beside any others. A file that is being played goes on undisturbed.
     virtual void Play(const QString& path) = 0;
     virtual void Close(const QString& path) = 0;
+    /// Whether a sound would be heard now.
+    virtual platform::SoundPath Path() { return platform::SoundPath::Works; }
 };
 
 using MakeSoundOutput = std::function<std::unique_ptr<SoundOutput>()>;
 
-/// Plays .wav and .mp3 files; it stays quiet on a computer without a sound device.
+/// Plays .wav and .mp3 files.
 std::unique_ptr<SoundOutput> MakeMediaOutput();

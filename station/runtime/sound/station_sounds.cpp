@@ -2,9 +2,12 @@
 
 #include "platform/storage/files.h"
 #include "platform/storage/installation.h"
+#include "station/core/operator_interface.h"
+#include "station/database/station_state.h"
 #include "station/events/message_processor.h"
 #include "station/objects/reference/reference_items.h"
 #include "station/objects/storage/mess_sound_file.h"
+#include "station/runtime/hub.h"
 #include "station/runtime/sound/tones.h"
 
 #include <QDebug>
@@ -24,14 +27,39 @@ void CreateIfMissing(const QString& name, QByteArray (*content)())
         qWarning().noquote() << "A sound file could not be made:" << written.Reason();
 }
 
+QString ReasonOfSilence(platform::SoundPath path)
+{
+    switch (path) {
+    case platform::SoundPath::Stuck:
+        return "Звуковая система компьютера не отвечает.";
+    case platform::SoundPath::Muted:
+        return "Звук компьютера выключен.";
+    default:
+        return "Компьютер не находит звукового устройства.";
+    }
+}
+
 } // namespace
 
 StationSounds::StationSounds(const StationContext& station, MakeSoundOutput makeOutput)
-    : m_player(std::move(makeOutput))
+    : m_station(station), m_player(std::move(makeOutput))
 {
     CreateIfMissing(kSirenFile, SirenWav);
     CreateIfMissing(kReminderFile, ReminderWav);
     station.processor.Outputs().sounds = this;
+    station.hub.Every(1s, [this] { TellOfSilence(); });
+}
+
+/// Once for each outage.
+void StationSounds::TellOfSilence()
+{
+    const platform::SoundPath path = m_player.Path();
+    if (path == platform::SoundPath::Works || m_station.state.m_settings.m_bSoundOff) {
+        m_silence.Restart();
+        m_toldOfSilence = false;
+    } else if (m_silence.IsExpired() && !std::exchange(m_toldOfSilence, true)) {
+        m_station.ui.Notify({.text = "Тревог не слышно!\n\n" + ReasonOfSilence(path), .severity = Severity::Error});
+    }
 }
 
 void StationSounds::PlaySiren()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/threads/tick_timer.h"
 #include "station/events/event_outputs.h"
 #include "station/runtime/sound/sound_player.h"
 #include "station/runtime/station_context.h"
@@ -17,5 +18,13 @@ public:
     void PlayReminder();
 
 private:
+    /// A sound server that is started anew is away for a moment.
+    static constexpr auto kSilenceToTell = 5s;
+
+    void TellOfSilence();
+
+    const StationContext m_station;
     SoundPlayer m_player;
+    s_TickTimer m_silence{kSilenceToTell}; ///< Since the last moment at which an alarm would have been heard.
+    bool m_toldOfSilence = false;
 };

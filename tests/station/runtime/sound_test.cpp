@@ -3,9 +3,12 @@
 #include "station/runtime/sound/sound_player.h"
 #include "station/runtime/sound/tones.h"
 #include "tests/station/runtime/runtime_test.h"
+#include "tests/support/idle_threads.h"
 
 #include <QAudioDecoder>
 #include <QFile>
+
+#include <future>
 
 namespace {
 
@@ -15,6 +18,20 @@ QString SoundFile(const QString& name, const QByteArray& content = ReminderWav()
     EXPECT_TRUE(platform::ReplaceFile(path, content));
     return path;
 }
+
+/// A sound system that does not return from its first sound.
+struct Hanging : SoundOutput {
+    void Play(const QString&) override
+    {
+        isPlaying = true;
+        released.wait();
+    }
+    void Close(const QString&) override {}
+
+    static inline std::atomic<bool> isPlaying = false;
+    static inline std::promise<void> release;
+    static inline std::shared_future<void> released = release.get_future();
+};
 
 } // namespace
 
@@ -33,6 +50,45 @@ TEST(SoundPlayer, ATurnCarriesOutTheLastRequestOfEachFileInTheOrderOfThePaths)
     player.Play(SoundFile("late.wav"));
     player.Stop();
     EXPECT_EQ(sounds.Commands(), (QStringList{"play a.wav", "play b.wav", "close c.wav"}));
+}
+
+TEST(SoundPlayer, WhatCouldNotBeHeardIsPlayedOnceMoreWhenTheSoundIsBack)
+{
+    TestClock clock;
+    RecordedSounds sounds;
+    SoundPlayer player(sounds.Output());
+    const auto playedAfter = [&](std::chrono::milliseconds time) {
+        clock.AdvanceInSteps(time, 100ms);
+        AwaitIdleThreads();
+        return sounds.Commands().count("play alarm.wav");
+    };
+    sounds.path = platform::SoundPath::NoDevice;
+    player.Play(SoundFile("alarm.wav"));
+    EXPECT_EQ(playedAfter(10s), 1);
+    EXPECT_EQ(player.Path(), platform::SoundPath::NoDevice);
+    sounds.path = platform::SoundPath::Works;
+    EXPECT_EQ(playedAfter(1min), 2);
+
+    // A server that does not answer would hold up the thread.
+    sounds.path = platform::SoundPath::Stuck;
+    player.Play(SoundFile("alarm.wav"));
+    EXPECT_EQ(playedAfter(10s), 2);
+    sounds.path = platform::SoundPath::Works;
+    EXPECT_EQ(playedAfter(1min), 3);
+}
+
+TEST(SoundPlayer, ASoundSystemThatHangsIsNoticedAndDoesNotHoldUpTheExit)
+{
+    TestClock clock;
+    auto player = std::make_unique<SoundPlayer>([] { return std::make_unique<Hanging>(); });
+    player->Play(SoundFile("alarm.wav"));
+    clock.Advance(300ms);
+    ASSERT_TRUE(WaitFor([] { return Hanging::isPlaying.load(); }));
+    EXPECT_EQ(player->Path(), platform::SoundPath::Works);
+    clock.Advance(6s);
+    EXPECT_EQ(player->Path(), platform::SoundPath::Stuck);
+    player.reset();
+    Hanging::release.set_value();
 }
 
 TEST(SoundPlayer, TheMediaLibraryDecodesTheSiren)

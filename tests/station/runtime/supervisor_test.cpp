@@ -179,6 +179,24 @@ TEST_F(Supervision, SilentObjectsMissedSchedulesAndTheEndOfIgnoringAreJournaled)
     EXPECT_THAT(LoggedCodes(), ElementsAre(509, 521, 275, 268, 257));
 }
 
+TEST_F(Supervision, TheOperatorHearsOnceOfEachTimeInWhichNoAlarmCanBeHeard)
+{
+    Start();
+    const auto toldAfter = [this](platform::SoundPath path) {
+        sounds.path = path;
+        Pass(1min);
+        return ui.NoticeTexts().filter("Тревог не слышно").size();
+    };
+    EXPECT_EQ(toldAfter(platform::SoundPath::Works), 0);
+    EXPECT_EQ(toldAfter(platform::SoundPath::Stuck), 1);
+    EXPECT_EQ(toldAfter(platform::SoundPath::NoDevice), 1);
+    EXPECT_EQ(toldAfter(platform::SoundPath::Works), 1);
+    EXPECT_EQ(toldAfter(platform::SoundPath::Muted), 2);
+    settings.m_bSoundOff = true;
+    EXPECT_EQ(toldAfter(platform::SoundPath::Works), 2);
+    EXPECT_EQ(toldAfter(platform::SoundPath::NoDevice), 2);
+}
+
 TEST_F(Supervision, APortThatAnotherProgramHoldsIsReportedAndOpensOnceItIsFree)
 {
     QTcpServer other;

@@ -17,10 +17,14 @@ namespace {
 
 class RecordingOutput : public SoundOutput {
 public:
-    explicit RecordingOutput(s_MutexedValue<QStringList>& commands) : m_commands(commands) {}
+    RecordingOutput(s_MutexedValue<QStringList>& commands, const std::atomic<platform::SoundPath>& path)
+        : m_commands(commands), m_path(path)
+    {
+    }
 
     void Play(const QString& path) override { Record("play ", path); }
     void Close(const QString& path) override { Record("close ", path); }
+    platform::SoundPath Path() override { return m_path; }
 
 private:
     void Record(const QString& verb, const QString& path)
@@ -29,6 +33,7 @@ private:
     }
 
     s_MutexedValue<QStringList>& m_commands;
+    const std::atomic<platform::SoundPath>& m_path;
 };
 
 RuntimeOptions WithRecordedSounds(RuntimeOptions options, RecordedSounds& sounds)
@@ -65,7 +70,7 @@ bool ScriptedConsole::AskToConnectAgain(const QString& failure, const std::funct
 
 MakeSoundOutput RecordedSounds::Output()
 {
-    return [this] { return std::make_unique<RecordingOutput>(m_commands); };
+    return [this] { return std::make_unique<RecordingOutput>(m_commands, path); };
 }
 
 s_decoded_six_bytes TestAlarm(s_ObjAddr address, quint16 code, quint16 zone)

@@ -43,6 +43,8 @@ public:
     MakeSoundOutput Output();
     QStringList Commands() const { return m_commands.Get(); }
 
+    std::atomic<platform::SoundPath> path = platform::SoundPath::Works;
+
 private:
     s_MutexedValue<QStringList> m_commands;
 };

@@ -1,0 +1,67 @@
+#include "platform/sound_path.h"
+
+#include <QCoreApplication>
+#include <QDeadlineTimer>
+#include <QDir>
+
+#include <pulse/pulseaudio.h>
+
+#include <algorithm>
+#include <memory>
+#include <optional>
+
+namespace platform {
+namespace {
+
+/// A sound server makes this one where the computer has no device.
+constexpr auto kDummySink = "auto_null";
+
+using Answer = std::optional<SoundPath>;
+
+void OnSink(pa_context* /*server*/, const pa_sink_info* sink, int /*end*/, void* answer)
+{
+    auto& found = *static_cast<Answer*>(answer);
+    if (found)
+        return; // The end of the list.
+    if (!sink || qstrcmp(sink->name, kDummySink) == 0)
+        found = SoundPath::NoDevice;
+    else
+        found = sink->mute || pa_cvolume_is_muted(&sink->volume) ? SoundPath::Muted : SoundPath::Works;
+}
+
+bool HasSoundCard()
+{
+    const auto devices = QDir("/dev/snd").entryInfoList({"pcm*p"}, QDir::System);
+    return std::ranges::any_of(devices, &QFileInfo::isWritable);
+}
+
+} // namespace
+
+SoundPath FindSoundPath(std::chrono::milliseconds patience)
+{
+    const std::unique_ptr<pa_mainloop, decltype(&pa_mainloop_free)> loop(pa_mainloop_new(), &pa_mainloop_free);
+    const std::unique_ptr<pa_context, decltype(&pa_context_unref)> server(
+        pa_context_new(pa_mainloop_get_api(loop.get()), qUtf8Printable(QCoreApplication::applicationName())),
+        &pa_context_unref);
+
+    Answer answer;
+    const QDeadlineTimer deadline(patience);
+    pa_context_connect(server.get(), nullptr, PA_CONTEXT_NOAUTOSPAWN, nullptr);
+    for (bool asked = false; !answer;) {
+        const pa_context_state_t state = pa_context_get_state(server.get());
+        if (!PA_CONTEXT_IS_GOOD(state))
+            return HasSoundCard() ? SoundPath::Works : SoundPath::NoDevice;
+        if (state == PA_CONTEXT_READY && !std::exchange(asked, true))
+            pa_operation_unref(pa_context_get_sink_info_by_name(server.get(), "@DEFAULT_SINK@", OnSink, &answer));
+
+        const qint64 left = deadline.remainingTimeNSecs() / 1000;
+        if (left <= 0)
+            return SoundPath::Stuck;
+        if (pa_mainloop_prepare(loop.get(), static_cast<int>(left)) >= 0 && pa_mainloop_poll(loop.get()) >= 0)
+            pa_mainloop_dispatch(loop.get());
+    }
+    pa_context_disconnect(server.get());
+    return *answer;
+}
+
+} // namespace platform

@@ -1,0 +1,61 @@
+#include "platform/sound_path.h"
+#include "tests/support/wait_for.h"
+
+#include <QProcess>
+#include <QTemporaryDir>
+
+#include <csignal>
+
+using namespace std::chrono_literals;
+using platform::SoundPath;
+
+namespace {
+
+SoundPath Found()
+{
+    return platform::FindSoundPath(1s);
+}
+
+class SoundServer {
+public:
+    explicit SoundServer(const QString& device)
+    {
+        const QString socket = m_folder.filePath("socket");
+        qputenv("PULSE_SERVER", "unix:" + socket.toUtf8());
+        QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+        for (const char* name : {"HOME", "XDG_RUNTIME_DIR", "PULSE_RUNTIME_PATH"})
+            environment.insert(name, m_folder.path());
+        m_process.setProcessEnvironment(environment);
+        m_process.start("pulseaudio", {"-n", "--daemonize=no", "--use-pid-file=no", "--exit-idle-time=-1", "-L", device,
+                                       "-L", "module-native-protocol-unix auth-anonymous=1 socket=" + socket});
+        EXPECT_TRUE(WaitFor([&] { return QFile::exists(socket); }));
+    }
+    ~SoundServer()
+    {
+        m_process.kill();
+        m_process.waitForFinished();
+    }
+
+    void SendSignal(int signal) { ::kill(static_cast<pid_t>(m_process.processId()), signal); }
+
+private:
+    QTemporaryDir m_folder;
+    QProcess m_process;
+};
+
+TEST(SoundPath, SaysWhyNothingWouldBeHeard)
+{
+    {
+        SoundServer server("module-null-sink sink_name=speaker");
+        EXPECT_EQ(Found(), SoundPath::Works);
+        ASSERT_EQ(QProcess::execute("pactl", {"set-sink-mute", "speaker", "1"}), 0);
+        EXPECT_EQ(Found(), SoundPath::Muted);
+        server.SendSignal(SIGSTOP);
+        EXPECT_EQ(Found(), SoundPath::Stuck);
+        server.SendSignal(SIGCONT);
+    }
+    const SoundServer withoutDevice("module-always-sink");
+    EXPECT_EQ(Found(), SoundPath::NoDevice);
+}
+
+} // namespace
