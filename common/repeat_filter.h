@@ -1,7 +1,7 @@
 #pragma once
 
 #include "common/report.h"
-#include "platform/time/clock.h"
+#include "platform/time/sleep.h"
 
 #include <algorithm>
 #include <functional>
@@ -43,7 +43,7 @@ public:
         if (known == m_entries.end() && m_entries.size() >= kMostRepeatKeys)
             return RepeatVerdict::MapFull;
 
-        if (known != m_entries.end()) {
+        if (known != m_entries.end() && Now() <= known->second.lifeEnd) {
             Entry& entry = known->second;
             const auto since = [&report](const std::optional<Duration>& time) {
                 return report.time && time ? *report.time - *time : Duration(0);
@@ -71,7 +71,7 @@ public:
     }
 
     /// Call it every second. Forgets what is over, and returns the last words of the windows that have ended.
-    std::vector<Message> TakeLastWords() { return TakeLastWordsBy(platform::MonotonicNow()); }
+    std::vector<Message> TakeLastWords() { return TakeLastWordsBy(Now()); }
     /// For the exit: does not wait for the ends of the windows.
     std::vector<Message> TakeAllLastWords() { return TakeLastWordsBy(Duration::max()); }
 
@@ -84,6 +84,9 @@ public:
     }
 
 private:
+    /// With the computer's sleep, or an alarm could pass for a repeat of yesterday's.
+    static Duration Now() { return platform::MonotonicNowWithSleep(); }
+
     /// The reports that are equal.
     struct Entry {
         std::optional<Duration> firstTime;
@@ -155,7 +158,7 @@ private:
 
     static void BeginWindow(Entry& entry, Duration window)
     {
-        entry.windowEnd = platform::MonotonicNow() + window;
+        entry.windowEnd = Now() + window;
         entry.wasNewsAgain = false;
     }
 
@@ -164,7 +167,7 @@ private:
         entry.lastTime = report.time;
         entry.lastOrder = ++m_order;
         entry.lastOrigin = report.origin;
-        entry.lifeEnd = platform::MonotonicNow() + window;
+        entry.lifeEnd = Now() + window;
         if (!report.state)
             return;
         Subject& subject = m_subjects[report.state->subject];
@@ -197,7 +200,7 @@ private:
         if (!isTakenBack && !isBehindOthers)
             return false;
 
-        const bool isNewWindow = platform::MonotonicNow() > entry.windowEnd;
+        const bool isNewWindow = Now() > entry.windowEnd;
         const bool mayPass = kind == ReportedState::Arming || isNewWindow || !entry.wasNewsAgain;
         const bool cannotWait = kind == ReportedState::Link || subject.waiting.size() >= Subject::kMostWaiting;
         if (cannotWait || (kinship == Kinship::New && mayPass && !isBehindOthers)) {

@@ -4,12 +4,9 @@
 #include <QDir>
 #include <QFileInfo>
 
-#include <fcntl.h>
 #include <langinfo.h>
 #include <malloc.h>
-#include <spawn.h>
 #include <sys/resource.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -53,19 +50,6 @@ Status OpenWithDefaultProgram(const QString& path)
 Status OpenLink(const QString& url)
 {
     return StartOpener(url);
-}
-
-void PostponeScreenSaver()
-{
-    // Not QProcess: it forks, after which each page of a large station faults once more. This runs every minute.
-    const char* const arguments[] = {"setsid", "--fork", "xdg-screensaver", "reset", nullptr};
-    posix_spawn_file_actions_t files;
-    ::posix_spawn_file_actions_init(&files);
-    ::posix_spawn_file_actions_addopen(&files, STDERR_FILENO, "/dev/null", O_WRONLY, 0);
-    pid_t starter = 0;
-    if (::posix_spawnp(&starter, arguments[0], &files, nullptr, const_cast<char* const*>(arguments), environ) == 0)
-        ::waitpid(starter, nullptr, 0);
-    ::posix_spawn_file_actions_destroy(&files);
 }
 
 void ReturnFreedMemory()

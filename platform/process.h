@@ -19,9 +19,6 @@ Status OpenWithDefaultProgram(const QString& path);
 /// The same for a web or mail address, which must begin with its scheme.
 Status OpenLink(const QString& url);
 
-/// Makes the desktop count the operator as present just now. Does nothing where it offers no way to.
-void PostponeScreenSaver();
-
 /// Hands back to the system the memory that the program has freed; the allocator would keep it for good.
 void ReturnFreedMemory();
 

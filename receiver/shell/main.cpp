@@ -1,5 +1,6 @@
 #include "common/text/qt_texts.h"
 #include "common/wheel_guard.h"
+#include "platform/awake/stay_awake.h"
 #include "platform/display_loss.h"
 #include "platform/instance_lock.h"
 #include "platform/program_log.h"
@@ -59,6 +60,7 @@ int Run()
     QObject::connect(&window, &CMainWindow_ipreceiver::Exited, &QCoreApplication::quit);
     engine.Start();
     window.show();
+    const platform::StayAwake awake("Приёмник принимает сообщения приборов");
     const int exitCode = QApplication::exec();
     // The alarms leave before the windows are taken down: the display may be gone.
     engine.Stop();

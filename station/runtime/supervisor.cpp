@@ -9,6 +9,7 @@
 #include "station/objects/reference_data.h"
 #include "station/runtime/parts/links/cabinet_link.h"
 #include "station/runtime/parts/links/receiver_link.h"
+#include "station/runtime/supervision/quiet_periods.h"
 
 namespace {
 
@@ -40,7 +41,10 @@ Supervisor::Supervisor(const StationContext& station, const SupervisedLinks& lin
             m_receiverWatch->Tick();
         TickObjectTimers();
     });
-    station.hub.Every(2s, During::Work, [this] { EndExpiredIgnoring(); });
+    station.hub.Every(2s, During::Work, [this] {
+        if (EndExpiredIgnoring(m_station))
+            emit LampsChanged();
+    });
     station.hub.Every(3s, During::Work, [this] {
         CheckSchedules();
         Remind();
@@ -133,21 +137,6 @@ void Supervisor::CheckSchedules()
         }
     }
     emit LampsChanged();
-}
-
-/// The objects' tick journals the end.
-void Supervisor::EndExpiredIgnoring()
-{
-    const auto end = [this](const auto& entry) {
-        if (!entry.second.IsExpired())
-            return false;
-        CObjectCondition* object = m_station.data.m_Objects.m_a_ConditionsNP_GetRawPtr(entry.first);
-        if (object && std::exchange(object->m_bAlarmsIgnored, false))
-            object->Set(ObjectLiveFlag::PendingAlarmIgnoringEnded);
-        return true;
-    };
-    if (std::erase_if(m_station.processor.Context().ignoredAlarms, end) > 0)
-        emit LampsChanged();
 }
 
 void Supervisor::Remind()

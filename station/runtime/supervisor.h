@@ -51,7 +51,6 @@ private:
 
     void TickObjectTimers();
     void CheckSchedules();
-    void EndExpiredIgnoring();
     void Remind();
 
     const StationContext m_station;

@@ -100,4 +100,17 @@ TEST(ReportedState, OppositeReportsHaveOneSubject)
     EXPECT_FALSE(ReportedStateOf({.kyrMesCod = 87}));
 }
 
+TEST_F(RepeatFilterTest, AnAlarmFromBeforeTheComputersSleepHasNoRepeats)
+{
+    TestClock clock;
+    platform::ReplaceTimeAsleep(0s);
+    RepeatFilter<char, std::hash<char>, std::string> filter;
+    const auto check = [&filter] { return filter.Check({'K', 0s}, kWindow, {}); };
+    EXPECT_EQ(check(), RepeatVerdict::New);
+    EXPECT_NE(check(), RepeatVerdict::New);
+    platform::ReplaceTimeAsleep(1h);
+    EXPECT_EQ(check(), RepeatVerdict::New);
+    platform::ReplaceTimeAsleep({});
+}
+
 } // namespace

@@ -1,5 +1,6 @@
 #include "station/console/app/application.h"
 
+#include "platform/awake/stay_awake.h"
 #include "platform/display_loss.h"
 #include "platform/instance_lock.h"
 #include "platform/process.h"
@@ -132,10 +133,16 @@ CZorvanNApp::Ending CZorvanNApp::RunStation()
 
     QMetaObject::invokeMethod(
         &runtime, [&runtime] { runtime.StartWork(); }, Qt::QueuedConnection);
+    platform::StayAwake awake("Станция принимает тревоги");
+    const auto front = connect(this, &QGuiApplication::applicationStateChanged, [&awake](Qt::ApplicationState state) {
+        awake.KeepScreenOn(state == Qt::ApplicationActive);
+    });
+
     exec();
 
     closing = true;
     const bool restart = runtime.IsRestartPending();
+    disconnect(front);
     runtime.Close();
     return restart && !platform::WasAskedToQuit() ? Ending::Restart : Ending::Exit;
 }

@@ -1,6 +1,5 @@
 #include "station/console/frame/main_frame.h"
 
-#include "platform/process.h"
 #include "station/console/frame/indicator_panes.h"
 #include "station/console/lamps/lamp_panel.h"
 #include "station/console/view/main_view.h"
@@ -29,14 +28,6 @@ constexpr int kClockIndent = 8;
 constexpr int kFlashCount = 6;
 constexpr auto kFlashPause = 20ms;
 constexpr int kTrayMenuLift = 15;
-// The shortest delay that desktops offer for the screen saver is a minute.
-constexpr auto kScreenSaverPeriod = 50s;
-
-void KeepScreenAwake()
-{
-    if (QApplication::activeWindow())
-        platform::PostponeScreenSaver();
-}
 
 /// A window manager minimises the open windows with their frame, but forgets them once the frame has been hidden.
 void RestoreOpenWindows(const QWidget& frame)
@@ -54,7 +45,7 @@ void RestoreOpenWindows(const QWidget& frame)
 CMainFrame::CMainFrame(StationRuntime& runtime)
     : m_runtime(runtime), m_view(new CZorvanNView(runtime, this)),
       m_indicators(new IndicatorPanes(runtime.Options(), this)),
-      m_keyboard(*this, [this](HotKey key) { m_view->OnHotKey(key); }), m_screenSaverTimer(KeepScreenAwake)
+      m_keyboard(*this, [this](HotKey key) { m_view->OnHotKey(key); })
 {
     setObjectName("mainFrame");
     setWindowTitle(runtime.Title());
@@ -75,7 +66,6 @@ CMainFrame::CMainFrame(StationRuntime& runtime)
     connect(&runtime.Companion(), &CZorvanNMessServiceSocket::RestoreWindowRequested, this, &CMainFrame::FromTray);
     connect(m_view, &CZorvanNView::ExitRequested, this, &CMainFrame::PostCloseRequest);
     ShowIndicators({});
-    m_screenSaverTimer.Start(kScreenSaverPeriod);
 }
 
 void CMainFrame::MakeToolBar()

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "platform/time/timer.h"
 #include "station/console/frame/keyboard_hook.h"
 
 #include <QMainWindow>
@@ -44,6 +43,5 @@ private:
     QLabel* m_clock = nullptr;
     QSystemTrayIcon* m_tray = nullptr;
     KeyboardHook m_keyboard;
-    platform::Timer m_screenSaverTimer;
     bool m_askingToClose = false;
 };

@@ -1,5 +1,6 @@
 #include "station/events/actions/device_actions.h"
 
+#include "platform/time/sleep.h"
 #include "station/core/is_among.h"
 #include "station/database/station_state.h"
 #include "station/events/actions/action_target.h"
@@ -63,7 +64,7 @@ void LoseProtection(ActionTarget& target, bool wasLostAlready)
 void DischargeBatteryUnlessRecently(ActionTarget& target)
 {
     target.DischargeBattery();
-    const auto now = platform::MonotonicNow();
+    const auto now = platform::MonotonicNowWithSleep();
     const auto last = std::exchange(target.object.m_dwLastBatteryLowTick, now);
     if (last && now - *last < kBatteryAlarmPause)
         target.outcome.Calm();

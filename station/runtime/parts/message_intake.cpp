@@ -4,6 +4,7 @@
 #include "station/core/operator_interface.h"
 #include "station/database/station_state.h"
 #include "station/events/message_processor.h"
+#include "station/runtime/supervision/quiet_periods.h"
 
 namespace {
 
@@ -54,8 +55,24 @@ void MessageIntake::TidyUpAfterFlood()
         platform::ReturnFreedMemory();
 }
 
+/// Before the first message that comes after it.
+void MessageIntake::NoticeSleep()
+{
+    const auto slept = platform::TimeAsleep() - m_asleep;
+    if (slept < 1s)
+        return;
+    m_asleep += slept;
+    CountSleep(m_station, slept);
+    const auto minutes = std::chrono::ceil<std::chrono::minutes>(slept).count();
+    m_station.ui.Notify({.text = QString("Компьютер спал %1 мин. Станция в это время не принимала тревог!\n\n"
+                                         "Отключите спящий режим в настройках питания.")
+                                     .arg(minutes),
+                         .severity = Severity::Error});
+}
+
 void MessageIntake::TakeIntake(std::chrono::milliseconds budget)
 {
+    NoticeSleep();
     if (m_station.state.IsServer() && !m_station.processor.AcceptsDeviceMessages())
         return;
     const MessageProcessor::IntakePass pass(m_station.processor);

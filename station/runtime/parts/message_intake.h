@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/threads/tick_timer.h"
+#include "platform/time/sleep.h"
 #include "station/runtime/hub.h"
 
 /// Hands the messages that the workers have queued to processing. The queues take turns, so that a flood in one
@@ -35,6 +36,7 @@ private:
     };
 
     void TakeIntake(std::chrono::milliseconds budget);
+    void NoticeSleep();
     std::size_t Backlog() const;
     void TidyUpAfterFlood();
     void ReportOverflows();
@@ -43,5 +45,6 @@ private:
     std::vector<Source> m_sources;
     std::size_t m_shownOnly = 0; ///< Taken while only the Loader works, and not counted in the log yet.
     bool m_flooded = false;
+    std::chrono::milliseconds m_asleep = platform::TimeAsleep(); ///< As far as it has been counted.
     s_TickTimer m_reportPause = s_TickTimer::Expired(1min);
 };

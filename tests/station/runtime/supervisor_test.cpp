@@ -1,5 +1,6 @@
 #include "platform/storage/files.h"
 #include "platform/storage/installation.h"
+#include "platform/time/sleep.h"
 #include "station/database/message_hold.h"
 #include "station/devices/modems/gsm_modem.h"
 #include "station/runtime/parts/links/panel_port.h"
@@ -177,6 +178,32 @@ TEST_F(Supervision, SilentObjectsMissedSchedulesAndTheEndOfIgnoringAreJournaled)
     Pass(66s);
     EXPECT_FALSE(shop.m_bAlarmsIgnored);
     EXPECT_THAT(LoggedCodes(), ElementsAre(509, 521, 275, 268, 257));
+}
+
+TEST_F(Supervision, OnlyTheQuietThatAnOperatorHasAskedForGoesOnWhileTheComputerSleeps)
+{
+    platform::ReplaceTimeAsleep(0ms);
+    Start();
+    AddObject(kShop, Shop(), {.testOn = true, .testMinutes = 2});
+    const s_IntervalReglament& maintenance = data.m_Objects.m_a_ObjTimers_GetRawPtr(kShop)->reglament;
+    processor.ProMes_MakeOperatorEvent(kOperMaintenanceOn, kShop, {.value = 60});
+    CObjectCondition& office = AddObject({20, 1}, Shop());
+    office.m_bAlarmsIgnored = true;
+    processor.Context().ignoredAlarms[{20, 1}] = s_TickTimer(1h);
+
+    platform::ReplaceTimeAsleep(20min);
+    Pass(1s);
+    EXPECT_EQ(std::chrono::round<std::chrono::minutes>(maintenance.Timer().GetRemaining()), 40min);
+    EXPECT_TRUE(office.m_bAlarmsIgnored);
+
+    platform::ReplaceTimeAsleep(12h);
+    clock.Advance(100ms);
+    EXPECT_FALSE(maintenance.IsRunning());
+    EXPECT_FALSE(office.m_bAlarmsIgnored);
+    Pass(5s);
+    EXPECT_EQ(CountLogged(kSysTestLost), 0);
+    EXPECT_TRUE(ui.WasTold("Компьютер спал 700 мин."));
+    platform::ReplaceTimeAsleep({});
 }
 
 TEST_F(Supervision, TheOperatorHearsOnceOfEachTimeInWhichNoAlarmCanBeHeard)

@@ -1,0 +1,129 @@
+#include "platform/awake/stay_awake.h"
+#include "tests/support/wait_for.h"
+
+#include <QCoreApplication>
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusUnixFileDescriptor>
+#include <QDBusVirtualObject>
+#include <QElapsedTimer>
+#include <QProcess>
+#include <QTemporaryDir>
+
+#include <csignal>
+
+using namespace std::chrono_literals;
+using testing::UnorderedElementsAre;
+
+namespace {
+
+constexpr auto kReason = "Станция принимает тревоги";
+
+/// The services that keep a computer awake, on a bus of their own.
+class Desktop : public QDBusVirtualObject {
+public:
+    explicit Desktop(const QString& address) : m_bus(QDBusConnection::connectToBus(address, "desktop"))
+    {
+        EXPECT_TRUE(m_bus.registerVirtualObject("/", this, QDBusConnection::SubPath));
+    }
+    ~Desktop() override { QDBusConnection::disconnectFromBus("desktop"); }
+
+    void Offer(const QString& service) { EXPECT_TRUE(m_bus.registerService(service)); }
+    void Withdraw(const QString& service) { EXPECT_TRUE(m_bus.unregisterService(service)); }
+
+    /// What was asked since the last call.
+    std::vector<std::string> TakeCalls() { return std::exchange(m_calls, {}); }
+    bool AwaitCalls(std::size_t count)
+    {
+        return WaitFor([&] { return m_calls.size() >= count; });
+    }
+
+private:
+    QString introspect(const QString&) const override { return {}; }
+    bool handleMessage(const QDBusMessage& call, const QDBusConnection& bus) override
+    {
+        QStringList words{call.interface().section('.', -1), call.member()};
+        for (const QVariant& argument : call.arguments()) {
+            if (argument != kReason && argument != QCoreApplication::applicationName())
+                words += argument.toString();
+        }
+        m_calls.push_back(words.join(' ').toStdString());
+        const bool byDescriptor = call.interface().contains("login1");
+        return bus.send(call.createReply(byDescriptor ? QVariant::fromValue(QDBusUnixFileDescriptor(STDIN_FILENO))
+                                                      : QVariant(++m_lastCookie)));
+    }
+
+    QDBusConnection m_bus;
+    std::vector<std::string> m_calls;
+    quint32 m_lastCookie = 100;
+};
+
+/// The library asks for the addresses only once, so all tests share one bus.
+class Awake : public testing::Test {
+protected:
+    struct Bus {
+        Bus()
+        {
+            daemon.start("dbus-daemon",
+                         {"--session", "--nofork", "--nosyslog", "--print-address", "--address", address});
+            EXPECT_TRUE(daemon.waitForReadyRead());
+            qputenv("DBUS_SYSTEM_BUS_ADDRESS", address.toUtf8());
+            qputenv("DBUS_SESSION_BUS_ADDRESS", address.toUtf8());
+        }
+        ~Bus()
+        {
+            daemon.kill();
+            daemon.waitForFinished();
+        }
+
+        QTemporaryDir folder;
+        QString address = "unix:path=" + folder.filePath("bus");
+        QProcess daemon;
+    };
+
+    static void SetUpTestSuite() { s_bus = std::make_unique<Bus>(); }
+    static void TearDownTestSuite() { s_bus.reset(); }
+
+    static inline std::unique_ptr<Bus> s_bus;
+};
+
+TEST_F(Awake, EveryServiceIsAskedAlsoOneThatComesLateOrIsStartedAnew)
+{
+    Desktop desktop(s_bus->address);
+    desktop.Offer("org.freedesktop.login1");
+    desktop.Offer("org.freedesktop.ScreenSaver");
+    platform::StayAwake awake(kReason);
+    ASSERT_TRUE(desktop.AwaitCalls(1));
+    desktop.Offer("org.gnome.SessionManager");
+    desktop.Offer("org.freedesktop.PowerManagement");
+    ASSERT_TRUE(desktop.AwaitCalls(3));
+    EXPECT_THAT(desktop.TakeCalls(), UnorderedElementsAre("Manager Inhibit sleep:idle block",
+                                                          "SessionManager Inhibit 0 4", "Inhibit Inhibit"));
+
+    awake.KeepScreenOn(true);
+    ASSERT_TRUE(desktop.AwaitCalls(2));
+    EXPECT_THAT(desktop.TakeCalls(), UnorderedElementsAre("SessionManager Inhibit 0 8", "ScreenSaver Inhibit"));
+    awake.KeepScreenOn(false);
+    ASSERT_TRUE(desktop.AwaitCalls(2));
+    EXPECT_THAT(desktop.TakeCalls(), UnorderedElementsAre("SessionManager Uninhibit 103", "ScreenSaver UnInhibit 104"));
+
+    desktop.Withdraw("org.gnome.SessionManager");
+    desktop.Offer("org.gnome.SessionManager");
+    ASSERT_TRUE(desktop.AwaitCalls(1));
+    EXPECT_THAT(desktop.TakeCalls(), UnorderedElementsAre("SessionManager Inhibit 0 4"));
+}
+
+TEST_F(Awake, NobodyWaitsForABusThatDoesNotAnswer)
+{
+    ::kill(static_cast<pid_t>(s_bus->daemon.processId()), SIGSTOP);
+    QElapsedTimer time;
+    time.start();
+    {
+        platform::StayAwake awake(kReason);
+        awake.KeepScreenOn(true);
+    }
+    EXPECT_LT(time.elapsed(), 5000);
+    ::kill(static_cast<pid_t>(s_bus->daemon.processId()), SIGCONT);
+}
+
+} // namespace
