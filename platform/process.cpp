@@ -41,6 +41,20 @@ Status StartDetached(const QString& program, const QStringList& arguments, const
     return {};
 }
 
+Status ReplaceThisProcess(const QString& program, const QStringList& arguments)
+{
+    std::vector<QByteArray> texts{QFile::encodeName(program)};
+    std::ranges::transform(arguments, std::back_inserter(texts), [](const auto& text) { return text.toLocal8Bit(); });
+    std::vector<char*> pointers;
+    std::ranges::transform(texts, std::back_inserter(pointers), [](QByteArray& text) { return text.data(); });
+    pointers.push_back(nullptr);
+
+    // A library's own files and connections would stay open for ever.
+    ::close_range(STDERR_FILENO + 1, ~0U, CLOSE_RANGE_CLOEXEC);
+    ::execv(pointers.front(), pointers.data());
+    return Failure{"не удалось запустить " + program};
+}
+
 Status OpenWithDefaultProgram(const QString& path)
 {
     // An absolute path cannot be taken for an option.

@@ -13,6 +13,10 @@ namespace platform {
 /// Starts a program that lives on by itself. No shell sees the arguments.
 Status StartDetached(const QString& program, const QStringList& arguments = {}, const QString& workingFolder = {});
 
+/// Goes on as another program in the same process, so that whoever watches or stops it by its number still can.
+/// Returns only a failure. No destructor runs: close and save everything first.
+Status ReplaceThisProcess(const QString& program, const QStringList& arguments);
+
 /// Shows a file or a folder in the desktop's own program for it. $ZORVAN_OPENER names another opener than xdg-open.
 Status OpenWithDefaultProgram(const QString& path);
 

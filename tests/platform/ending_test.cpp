@@ -1,6 +1,8 @@
 #include "platform/process.h"
 #include "platform/quit_signals.h"
 
+#include <unistd.h>
+
 namespace {
 
 using namespace std::chrono_literals;
@@ -35,6 +37,19 @@ TEST(DestroyOrExit, DoesNotWaitForAnApplicationThatHangs)
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     platform::DestroyOrExit(std::make_unique<QObject>(), 1);
     EXPECT_EXIT(platform::DestroyOrExit(std::make_unique<Hanging>(), 7), testing::ExitedWithCode(7), "");
+}
+
+TEST(ReplaceThisProcess, KeepsItsNumberButNoOpenFile)
+{
+    constexpr int kOpenFile = 9;
+    const auto goOn = [] {
+        ::dup2(STDOUT_FILENO, kOpenFile);
+        const QString script =
+            QString("test $$ = %1 && ! test -e /proc/$$/fd/%2 && exit $0").arg(::getpid()).arg(kOpenFile);
+        std::ignore = platform::ReplaceThisProcess("/bin/sh", {"-c", script, "7"});
+    };
+    EXPECT_EXIT(goOn(), testing::ExitedWithCode(7), "");
+    EXPECT_FALSE(platform::ReplaceThisProcess("/absent", {}));
 }
 
 } // namespace

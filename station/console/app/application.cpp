@@ -12,6 +12,7 @@
 #include "station/console/frame/main_frame.h"
 #include "station/console/view/main_view.h"
 #include "station/database/database_server.h"
+#include "station/database/firebird/firebird_folder.h"
 #include "station/database/station_state.h"
 #include "station/resources/icons.h"
 #include "station/runtime/station_runtime.h"
@@ -97,8 +98,9 @@ int CZorvanNApp::RunAlone()
         StopFirebirdServer();
     } else if (RunStation() == Ending::Restart) {
         instance.Release();
-        if (const Status started = platform::StartDetached(applicationFilePath(), m_arguments); !started)
-            return GiveUp(started.Reason());
+        CloseFirebirdClient();
+        if (!platform::WasAskedToQuit())
+            return GiveUp(platform::ReplaceThisProcess(applicationFilePath(), m_arguments).Reason());
     }
     return EXIT_SUCCESS;
 }
@@ -131,18 +133,18 @@ CZorvanNApp::Ending CZorvanNApp::RunStation()
     connect(&frame, &CMainFrame::ExitConfirmed, this, leave);
     frame.showMaximized();
 
-    QMetaObject::invokeMethod(
-        &runtime, [&runtime] { runtime.StartWork(); }, Qt::QueuedConnection);
     platform::StayAwake awake("Станция принимает тревоги");
     const auto front = connect(this, &QGuiApplication::applicationStateChanged, [&awake](Qt::ApplicationState state) {
         awake.KeepScreenOn(state == Qt::ApplicationActive);
     });
 
+    QMetaObject::invokeMethod(
+        &runtime, [&runtime] { runtime.StartWork(); }, Qt::QueuedConnection);
     exec();
 
+    disconnect(front);
     closing = true;
     const bool restart = runtime.IsRestartPending();
-    disconnect(front);
     runtime.Close();
-    return restart && !platform::WasAskedToQuit() ? Ending::Restart : Ending::Exit;
+    return restart ? Ending::Restart : Ending::Exit;
 }

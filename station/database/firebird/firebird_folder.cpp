@@ -112,3 +112,9 @@ Status PrepareFirebirdClient()
     prepared = true;
     return {};
 }
+
+void CloseFirebirdClient()
+{
+    constexpr unsigned kPatienceMs = 5000;
+    ::fb_shutdown(kPatienceMs, fb_shutrsn_exit_called);
+}

@@ -11,6 +11,10 @@ inline constexpr int kDatabasePageSize = 8192;
 /// several installations: all processes that open one file must share that folder's lock files.
 Status PrepareFirebirdClient();
 
+/// For a process that goes on as another program: its number stays, and the engine would take whatever locks it has
+/// left for those of a living process.
+void CloseFirebirdClient();
+
 /// Where `path`, which need not exist yet, really lies. Firebird finds no WIN1251 in a root folder that is named
 /// through a link, and no database in an allowed folder that is.
 QString WithoutLinks(const QString& path);
