@@ -123,13 +123,10 @@ MessageProcessor::~MessageProcessor() = default;
 /// A deleted object's messages go on waiting, as the reports of a device that has no card.
 void MessageProcessor::FollowObject(s_ObjAddr from, s_ObjAddr to)
 {
-    const auto ignoring = m_context.ignoredAlarms.extract(from);
     if (to.IsNull()) {
         std::erase(m_context.blackListedUsers, from);
         return;
     }
-    if (ignoring)
-        m_context.ignoredAlarms[to] = ignoring.mapped();
     std::ranges::replace(m_context.blackListedUsers, from, to);
     m_linkLosses.Renumber(from, to);
     m_repeats->Renumber(from, to);
@@ -440,8 +437,8 @@ void MessageProcessor::MarkIgnored(s_MessForProcessing& message) const
 {
     const DecodedMessage& decoded = *message.m_pDevState;
     const s_ProgramSettings& settings = m_context.state.m_settings;
-    const CObjectCondition* object = m_context.data.m_Objects.m_a_ConditionsNP_GetRawPtr(decoded.address);
-    if (settings.m_bOnceObjectQuiting && object && object->m_bAlarmsIgnored &&
+    const s_ObjTimers* timers = m_context.data.m_Objects.m_a_ObjTimers_GetRawPtr(decoded.address);
+    if (settings.m_bOnceObjectQuiting && timers && timers->AreAlarmsIgnored() &&
         DeviceCodeOf(decoded.code).Has(kIgnorable))
         message.Set(kMessFlagQuitOnce);
 }

@@ -46,6 +46,8 @@ struct ObjectTick {
             WatchDisarmDelay();
         if (timers.reglament.Poll(false, now).due)
             timers.reglament.Stop();
+        if (timers.ignoring && timers.ignoring->IsExpired(now))
+            StopIgnoringAlarms(object, timers);
         RaisePendingEvents();
     }
 
@@ -122,6 +124,13 @@ void CZorvanNView_ticktimers(CZV3ObjectsList& objects, const s_ProgramSettings& 
         if (!object.bObjectIsIgnored && sink.AcceptsSystemEvents())
             ObjectTick{key, object, timers, sink, settings.m_bQuitPeriodikaRepeatings, now}.Run();
     });
+}
+
+void StopIgnoringAlarms(CObjectCondition& object, s_ObjTimers& timers)
+{
+    if (timers.ignoring)
+        object.Set(ObjectLiveFlag::PendingAlarmIgnoringEnded);
+    timers.ignoring.reset();
 }
 
 bool IsUnderMaintenance(const s_ObjTimers& timers, quint8 workstation)

@@ -16,6 +16,9 @@ struct s_ProgramSettings;
 /// that the server sends.
 void CZorvanNView_ticktimers(CZV3ObjectsList& objects, const s_ProgramSettings& settings, SystemEventSink& sink);
 
+/// Before its time, or when that is over. The next tick journals it.
+void StopIgnoringAlarms(CObjectCondition& object, s_ObjTimers& timers);
+
 /// A client's interval may be of any age: the server tells it when the maintenance is over.
 bool IsUnderMaintenance(const s_ObjTimers& timers, quint8 workstation);
 

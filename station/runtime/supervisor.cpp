@@ -9,7 +9,6 @@
 #include "station/objects/reference_data.h"
 #include "station/runtime/parts/links/cabinet_link.h"
 #include "station/runtime/parts/links/receiver_link.h"
-#include "station/runtime/supervision/quiet_periods.h"
 
 namespace {
 
@@ -40,10 +39,6 @@ Supervisor::Supervisor(const StationContext& station, const SupervisedLinks& lin
         if (m_receiverWatch)
             m_receiverWatch->Tick();
         TickObjectTimers();
-    });
-    station.hub.Every(2s, During::Work, [this] {
-        if (EndExpiredIgnoring(m_station))
-            emit LampsChanged();
     });
     station.hub.Every(3s, During::Work, [this] {
         CheckSchedules();

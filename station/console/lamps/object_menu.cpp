@@ -184,7 +184,7 @@ void ObjectMenu::AddDeviceCommands(const CObjectCondition& object)
 void ObjectMenu::AddIgnoring(const CObjectCondition& object)
 {
     if (m_context.state.m_settings.m_bOnceObjectQuiting) {
-        const bool ignored = object.m_bAlarmsIgnored;
+        const bool ignored = m_context.data.m_Objects.m_a_ObjTimers_GetRawPtr(m_address)->AreAlarmsIgnored();
         QAction* action =
             Add(this, {"ignoreAlarms", "игнорирование тревожных сообщений (ИТС)",
                        [this, ignored] { m_commands.SetAlarmsIgnored(!ignored); },

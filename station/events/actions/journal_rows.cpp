@@ -71,9 +71,7 @@ void AddDeviceFields(JournalInsert& row, const DecodedMessage& message)
 void NoteUserAtObject(ActionTarget& target)
 {
     CObjectCondition& object = target.object;
-    target.context.ignoredAlarms.erase(target.address);
-    if (std::exchange(object.m_bAlarmsIgnored, false))
-        object.Set(ObjectLiveFlag::PendingAlarmIgnoringEnded);
+    StopIgnoringAlarms(object, target.timers);
     if (!object.m_bIsArmed && object.m_bTimeTableAlarm)
         target.outcome.Alarm();
 }

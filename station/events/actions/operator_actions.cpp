@@ -205,8 +205,7 @@ bool CZorvanNView_ActionByULamp_SHOW_SymbolCommandCode_h(EventContext& context, 
 
 void TakeBackRefusedCommands(EventContext& context)
 {
-    for (auto& [address, timeLeft] : context.ignoredAlarms)
-        timeLeft.Start(0ms);
+    context.data.m_Objects.ForEach([](s_ObjAddr, CObjectCondition&, s_ObjTimers& timers) { timers.ignoring.reset(); });
 
     const auto restore = [&context](const Row& row) {
         CObjectCondition* object = context.data.m_Objects.m_a_ConditionsNP_GetRawPtr(ValidAddressOfRow(row));

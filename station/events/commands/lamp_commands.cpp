@@ -112,13 +112,14 @@ void LampCommands::RestorePeriodics(OperatorEventCode code) const
 void LampCommands::SetAlarmsIgnored(bool ignored) const
 {
     const OperatorEventCode code = ignored ? kOperAlarmIgnoringOn : kOperAlarmIgnoringOff;
-    if (!Allows(Check(code)) || Object()->m_bAlarmsIgnored == ignored)
+    if (!Allows(Check(code)))
         return;
-    Object()->m_bAlarmsIgnored = ignored;
+    s_ObjTimers& timers = *m_context.data.m_Objects.m_a_ObjTimers_GetRawPtr(m_address);
+    if (timers.AreAlarmsIgnored() == ignored)
+        return;
+    timers.ignoring.reset();
     if (ignored)
-        m_context.ignoredAlarms[m_address].Start(std::chrono::seconds(m_context.state.m_settings.GetItsTimeout()));
-    else
-        m_context.ignoredAlarms.erase(m_address);
+        timers.ignoring.emplace(std::chrono::seconds(m_context.state.m_settings.GetItsTimeout()));
     Raise(code);
 }
 

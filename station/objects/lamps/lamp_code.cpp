@@ -59,7 +59,7 @@ LampCode LampOf(const CObjectCondition& object, const s_ObjTimers& timers, quint
 
     const SwitchedOff off = FindSwitchedOff(object, timers, hiddenZones);
     const LampCode corner = off.periodics ? LampCode{kLampPeriodicsOff} : 0;
-    if (object.m_bAlarmsIgnored)
+    if (timers.AreAlarmsIgnored())
         return corner | kLampAlarmsIgnored;
 
     // An alarm outranks every clock.

@@ -12,11 +12,7 @@ bool ObjCond_ApplyLampState(CZV3ObjectsList& objects, s_ObjAddr key, const LampN
     CObjectCondition* object = objects.m_a_ConditionsNP_GetRawPtr(key);
     if (!object)
         return false;
-    s_ObjLampState& lamp = *object;
-    const bool ignored = lamp.m_bAlarmsIgnored;
-    lamp = data.lamp;
-    lamp.m_bAlarmsIgnored = ignored;
-
+    static_cast<s_ObjLampState&>(*object) = data.lamp;
     m_a_ObjTimers_SetLampDataFromNetData(*objects.m_a_ObjTimers_GetRawPtr(key), data, onlyWhenDue);
     object->Set(ObjectOption::Debtor, data.flags & LampNetData::kDebtor);
     object->m_bIsArmed = data.flags & LampNetData::kArmed;

@@ -10,7 +10,6 @@
 
 /// What an object's lamp shows. The masks bear the names of their snapshot keys.
 struct s_ObjLampState {
-    bool m_bAlarmsIgnored = false; ///< The operator has switched on the ignoring of alarm messages.
     LampFlags m_LampFlags;
     quint32 ma_BZM = 0; ///< Faulty zones.
     quint32 ma_AZM = 0; ///< Zones in alarm.

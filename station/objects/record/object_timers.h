@@ -4,6 +4,8 @@
 #include "platform/result.h"
 #include "platform/time/clock.h"
 
+#include <optional>
+
 /// Every interval is set in whole minutes or seconds of this range; the setters bring other values into it.
 constexpr int kMinIntervalValue = 2;
 constexpr int kMaxIntervalValue = 65000;
@@ -60,12 +62,16 @@ struct s_ObjTimers {
     s_IntervalZrv protection;
     s_IntervalAccess access;
     s_IntervalReglament reglament;
+    /// The time that is left for it when an operator has asked to ignore the object's alarms. The server's tick
+    /// journals its end.
+    std::optional<s_TickTimer> ignoring;
 
     ObjectIntervals Intervals() const;
-    /// Leaves the maintenance period and the due latches alone.
+    /// Leaves the maintenance period, the ignoring and the due latches alone.
     void SetIntervals(const ObjectIntervals& intervals, bool keepElapsed);
 
     bool IsPeriodicLost() const { return test.IsDue() || protection.IsDue(); }
+    bool AreAlarmsIgnored() const { return ignoring && !ignoring->IsExpired(); }
 };
 
 /// Begins the period anew and forgets that it ran out.

@@ -47,7 +47,7 @@ StationSounds::StationSounds(const StationContext& station, MakeSoundOutput make
     CreateIfMissing(kSirenFile, SirenWav);
     CreateIfMissing(kReminderFile, ReminderWav);
     station.processor.Outputs().sounds = this;
-    station.hub.Every(1s, [this] { TellOfSilence(); });
+    station.hub.Every(1s, During::WorkOrLoader, [this] { TellOfSilence(); });
 }
 
 /// Once for each outage.

@@ -72,7 +72,8 @@ protected:
         const auto traces = [&at] {
             const CObjectCondition& object = *at.data.m_Objects.m_a_ConditionsNP_GetRawPtr(kShop);
             return std::tuple(at.StoredCodes(), at.outputs.copies[1].size(), at.outputs.commands.size(),
-                              object.m_bAlarmsIgnored, object.m_OffZones17to96);
+                              at.data.m_Objects.m_a_ObjTimers_GetRawPtr(kShop)->AreAlarmsIgnored(),
+                              object.m_OffZones17to96);
         };
         const auto before = traces();
         const int told = at.ui.NoticeTexts().size();

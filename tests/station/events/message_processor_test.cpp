@@ -335,7 +335,7 @@ TEST_F(ProcessorTest, AnAlarmWithoutAZoneIsNotTakenForASwitchedOffOne)
 TEST_F(ProcessorTest, IgnoredAlarmsAreJournaledQuietlyAndBlackListedUsersAreNeverSkipped)
 {
     state.m_settings.m_bOnceObjectQuiting = true;
-    shop.m_bAlarmsIgnored = true;
+    data.m_Objects.m_a_ObjTimers_GetRawPtr(kShop)->ignoring.emplace(1h);
     Receive(kShop, kMessZoneAlarm, 1);
     EXPECT_EQ(outputs.sirens, 0);
     Receive(kShop, kMessPanicButton, 2);

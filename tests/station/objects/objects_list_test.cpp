@@ -185,10 +185,9 @@ TEST_F(ObjectsList, ASharedRecordOutlivesItsObject)
     EXPECT_EQ(record->NAME, "Склад");
 }
 
-TEST_F(ObjectsList, TakesALampFromAnotherWorkstationButKeepsItsOwnIgnoring)
+TEST_F(ObjectsList, TakesALampFromAnotherWorkstation)
 {
     CObjectCondition& object = At(1);
-    object.m_bAlarmsIgnored = true;
     s_ObjTimers& timers = *objects.m_a_ObjTimers_GetRawPtr({1, 1});
     timers.SetIntervals({.testOn = true, .protectionOn = true}, false);
     LampNetData data;
@@ -204,7 +203,6 @@ TEST_F(ObjectsList, TakesALampFromAnotherWorkstationButKeepsItsOwnIgnoring)
             EXPECT_EQ(states[state], state == bit) << bit;
     }
     EXPECT_EQ(object.ma_AZM, 5U);
-    EXPECT_TRUE(object.m_bAlarmsIgnored);
 }
 
 } // namespace

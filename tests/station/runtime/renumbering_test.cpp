@@ -50,8 +50,7 @@ protected:
 
 TEST_P(Renumbering, WhatWaitsForItsTimeHappensUnderTheNewNumber)
 {
-    Object(kShop).m_bAlarmsIgnored = true;
-    processor.Context().ignoredAlarms[kShop].Start(30s);
+    data.m_Objects.m_a_ObjTimers_GetRawPtr(kShop)->ignoring.emplace(30s);
     processor.Context().blackListedUsers = {kShop};
     data.m_NewlyViolatedSchedules = {kShop};
     Alarm(kShop, kMessBusError, 241);
@@ -60,7 +59,6 @@ TEST_P(Renumbering, WhatWaitsForItsTimeHappensUnderTheNewNumber)
     Pass(40s);
     EXPECT_THAT(CodesOf(kMoved), testing::UnorderedElementsAre(kSysBlackListedUser, kSysScheduleViolated, kMessBusError,
                                                                kSysAlarmIgnoringEnded));
-    EXPECT_FALSE(Object(kMoved).m_bAlarmsIgnored);
 }
 
 TEST_P(Renumbering, AnOpenAlarmGoesAlongAndTheHistoryStays)

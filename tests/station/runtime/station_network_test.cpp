@@ -418,8 +418,9 @@ TEST_F(StationNetworkTest, RefusedCommandsSilenceNothingOnAClientThatHasJustLost
     client.state.m_settings.m_bOnceObjectQuiting = true;
     CObjectCondition& object = *client.data.m_Objects.m_a_ConditionsNP_GetRawPtr(kObject);
     object.ma_AZM = 0b10;
-    const auto silenced = [&object] {
-        return std::tuple(object.ZONE_SHUTDOWN_MASK, object.Has(ObjectOption::CalmTampers), object.m_bAlarmsIgnored);
+    const s_ObjTimers& timers = *client.data.m_Objects.m_a_ObjTimers_GetRawPtr(kObject);
+    const auto silenced = [&] {
+        return std::tuple(object.ZONE_SHUTDOWN_MASK, object.Has(ObjectOption::CalmTampers), timers.AreAlarmsIgnored());
     };
     const auto before = silenced();
 

@@ -169,14 +169,14 @@ TEST_F(Supervision, SilentObjectsMissedSchedulesAndTheEndOfIgnoringAreJournaled)
         day.Set(true, 0, 0, 23, 59, s_SecurityScheduleDay::kMinGrace);
     clock.SetWallTime(QDateTime(platform::LocalNow().date().addDays(1), {12, 0}));
     AddObject({20, 1}, alwaysArmed);
-    CObjectCondition& shop = AddObject(kShop, Shop(), {.testOn = true, .testMinutes = 2});
-    shop.m_bAlarmsIgnored = true;
-    processor.Context().ignoredAlarms[kShop] = s_TickTimer(60s);
+    AddObject(kShop, Shop(), {.testOn = true, .testMinutes = 2});
+    s_ObjTimers& timers = *data.m_Objects.m_a_ObjTimers_GetRawPtr(kShop);
+    timers.ignoring.emplace(60s);
 
     Pass(59s);
-    EXPECT_TRUE(shop.m_bAlarmsIgnored);
+    EXPECT_TRUE(timers.AreAlarmsIgnored());
     Pass(66s);
-    EXPECT_FALSE(shop.m_bAlarmsIgnored);
+    EXPECT_FALSE(timers.AreAlarmsIgnored());
     EXPECT_THAT(LoggedCodes(), ElementsAre(509, 521, 275, 268, 257));
 }
 
@@ -187,19 +187,19 @@ TEST_F(Supervision, OnlyTheQuietThatAnOperatorHasAskedForGoesOnWhileTheComputerS
     AddObject(kShop, Shop(), {.testOn = true, .testMinutes = 2});
     const s_IntervalReglament& maintenance = data.m_Objects.m_a_ObjTimers_GetRawPtr(kShop)->reglament;
     processor.ProMes_MakeOperatorEvent(kOperMaintenanceOn, kShop, {.value = 60});
-    CObjectCondition& office = AddObject({20, 1}, Shop());
-    office.m_bAlarmsIgnored = true;
-    processor.Context().ignoredAlarms[{20, 1}] = s_TickTimer(1h);
+    AddObject({20, 1}, Shop());
+    s_ObjTimers& office = *data.m_Objects.m_a_ObjTimers_GetRawPtr({20, 1});
+    office.ignoring.emplace(1h);
 
     platform::ReplaceTimeAsleep(20min);
     Pass(1s);
     EXPECT_EQ(std::chrono::round<std::chrono::minutes>(maintenance.Timer().GetRemaining()), 40min);
-    EXPECT_TRUE(office.m_bAlarmsIgnored);
+    EXPECT_TRUE(office.AreAlarmsIgnored());
 
     platform::ReplaceTimeAsleep(12h);
     clock.Advance(100ms);
     EXPECT_FALSE(maintenance.IsRunning());
-    EXPECT_FALSE(office.m_bAlarmsIgnored);
+    EXPECT_FALSE(office.AreAlarmsIgnored());
     Pass(5s);
     EXPECT_EQ(CountLogged(kSysTestLost), 0);
     EXPECT_TRUE(ui.WasTold("Компьютер спал 700 мин."));

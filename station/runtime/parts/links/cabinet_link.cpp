@@ -8,7 +8,7 @@ CabinetLink::CabinetLink(const StationContext& station)
     : StationPart(station), m_server(m_queue, station.data.m_EventCodes)
 {
     station.processor.Outputs().cabinet = &m_queue;
-    station.hub.Every(1s, [this] {
+    station.hub.Every(1s, During::WorkOrLoader, [this] {
         const s_ProgramSettings& settings = m_station.state.m_settings;
         m_portNotice.Check(m_server, settings.m_cabinetPort, settings.m_Cabinet_ison);
     });

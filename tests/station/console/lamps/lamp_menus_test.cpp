@@ -100,10 +100,11 @@ TEST_F(LampMenusTest, AlarmsAreIgnoredForTheSecondsOfTheSetting)
     Object(kFirst).ma_AZM = 1;
 
     Choose(kFirst, "игнорирование тревожных сообщений (ИТС)");
-    EXPECT_EQ(processor.Context().ignoredAlarms.at(kFirst).Period(), 120s);
+    const s_ObjTimers& timers = *data.m_Objects.m_a_ObjTimers_GetRawPtr(kFirst);
+    EXPECT_EQ(timers.ignoring.value().Period(), 120s);
     EXPECT_TRUE(data.LampCodeOf(kFirst) & kLampAlarmsIgnored);
     Choose(kFirst, "игнорирование тревожных сообщений (ИТС)");
-    EXPECT_TRUE(processor.Context().ignoredAlarms.empty());
+    EXPECT_FALSE(timers.ignoring);
     EXPECT_EQ(StoredCodes(), (std::vector{528, 529}));
 }
 
@@ -138,7 +139,7 @@ TEST_F(LampMenusTest, ACommandChosenWhileProcessingIsHeldIsRefusedAloudAndLeaves
         Click(menu, command);
     EXPECT_THAT(ui.NoticeTexts(), testing::AllOf(testing::SizeIs(5), testing::Each(ui.NoticeTexts().value(0))));
     EXPECT_TRUE(ui.WasTold("приостановлена"));
-    EXPECT_FALSE(object.m_bAlarmsIgnored);
+    EXPECT_FALSE(data.m_Objects.m_a_ObjTimers_GetRawPtr(kFirst)->AreAlarmsIgnored());
     EXPECT_TRUE(outputs.notifications.empty());
 }
 

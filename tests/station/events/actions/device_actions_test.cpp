@@ -450,8 +450,8 @@ TEST_F(ObjectMessages, OnlyTheFirstReportOfALostPeriodicAlarms)
 TEST_F(ObjectMessages, UsersAreCheckedAgainstTheBlackListsAndEndTheIgnoringOfAlarms)
 {
     shop.USERSBLACKLIST = 0b0110;
-    shop.m_bAlarmsIgnored = true;
-    processor.Context().ignoredAlarms[kShop].Start(1h);
+    s_ObjTimers& timers = *data.m_Objects.m_a_ObjTimers_GetRawPtr(kShop);
+    timers.ignoring.emplace(1h);
     s_ObjFeedbackProps& feedback = shop.m_FeedBackProps;
     feedback.throughDriver = true;
     feedback.Set(kFbckArmWithConfirmation, true);
@@ -461,8 +461,7 @@ TEST_F(ObjectMessages, UsersAreCheckedAgainstTheBlackListsAndEndTheIgnoringOfAla
         Receive(kShop, kMessArmingRequest, {}, user);
     Pass(1s);
     EXPECT_THAT(StoredCodes(), ElementsAre(9, 9, 9, kSysAlarmIgnoringEnded, kSysBlackListedUser, kSysBlackListedUser));
-    EXPECT_FALSE(shop.m_bAlarmsIgnored);
-    EXPECT_THAT(processor.Context().ignoredAlarms, IsEmpty());
+    EXPECT_FALSE(timers.AreAlarmsIgnored());
     const auto command = [](int number) { return testing::Field(&FeedbackCommand::command, number); };
     EXPECT_THAT(outputs.commands, ElementsAre(command(2), command(6), command(6)));
 }

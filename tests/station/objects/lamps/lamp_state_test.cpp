@@ -27,8 +27,7 @@ struct Station : ReferenceData {
 
     void GetIntoTrouble()
     {
-        static_cast<s_ObjLampState&>(object) = {false, LampFlag::Fire | LampFlag::BatteryDown, 0x80000001, 2, 3, 4, 5,
-                                                6};
+        static_cast<s_ObjLampState&>(object) = {LampFlag::Fire | LampFlag::BatteryDown, 0x80000001, 2, 3, 4, 5, 6};
         object.m_bIsArmed = object.m_bTimeTableAlarm = true;
         object.m_BurningZones.set(0).set(20);
         timers.protection.ForceDue();
@@ -174,7 +173,7 @@ TEST(LampCodes, EachStateOutranksThoseBeforeIt)
         {[&] { station.timers.test.ForceDue(); }, kLampTestLost},
         {[&] { station.timers.protection.ForceDue(); }, kLampProtectionLost},
         {[&] { object.ma_AZM = 0x2; }, kLampAlarm | kLampTrouble},
-        {[&] { object.m_bAlarmsIgnored = true; }, kLampAlarmsIgnored},
+        {[&] { station.timers.ignoring.emplace(1h); }, kLampAlarmsIgnored},
         {[&] { station.m_Objects.CorrectRedOfNonquitedLampsByFlagOfDeletedRecords({kKey}); }, kLampNotAcknowledged},
         {[&] { object.Set(ObjectOption::Debtor); }, kLampDebtor},
         {[&] { object.bObjectIsIgnored = true; }, kLampIgnored},
