@@ -69,11 +69,11 @@ std::optional<DecodedMessage> DecodeDeviceMessage(const s_MessForProcessing& mes
 
     s_DevPacketDecoder decoder;
     decoder.SetRawBytes(message.m_abyRaw);
-    decoder.stamp.SetNowUtc(false, false);
     if (message.m_abyRaw.startsWith(char{kPacketRadioShort}) || decoder.CheckAndUnscramble() != PacketCheck::Good)
         return std::nullopt;
-    decoder.Decode();
-    return decoder;
+    DecodedMessage decoded = decoder.Decode();
+    decoded.stamp.SetNowUtc(false, false);
+    return decoded;
 }
 
 /// Regions number their devices independently; the shift gives each region its own range of objects.

@@ -23,8 +23,7 @@ void DecodePacket(const QByteArray& packet)
     decoder.SetRawBytes(packet);
     if (decoder.CheckAndUnscramble() == PacketCheck::ChecksumError)
         return;
-    decoder.Decode();
-    ShowMessage(decoder);
+    ShowMessage(decoder.Decode());
 }
 
 QByteArrayList Messages(FrameFinder::Line line, const QByteArrayList& reads)

@@ -99,5 +99,5 @@ quint16 DevPacketCrcB509(const QByteArray& bytes)
 
 PacketCheck s_DevPacketDecoder::CheckAndUnscramble()
 {
-    return CheckPacket(m_working);
+    return CheckPacket(m_packet);
 }

@@ -272,16 +272,9 @@ void DecodePacket(DecodedMessage& message, const PacketBytes& packet)
 
 } // namespace
 
-void s_DevPacketDecoder::SetRawBytes(const QByteArray& bytes)
-{
-    m_received = bytes;
-    m_working = bytes;
-}
-
-void s_DevPacketDecoder::Decode()
+DecodedMessage s_DevPacketDecoder::Decode() const
 {
     DecodedMessage message;
-    message.stamp = stamp;
-    DecodePacket(message, PacketBytes(m_working));
-    static_cast<DecodedMessage&>(*this) = std::move(message);
+    DecodePacket(message, PacketBytes(m_packet));
+    return message;
 }

@@ -21,19 +21,15 @@ enum PanelPacketKind : quint8 {
 enum class PacketCheck { NotCheckable = 0, Good = 1, ChecksumError = 2 };
 
 /// Checks, unscrambles and decodes one packet of the control panel, in that order.
-class s_DevPacketDecoder : public DecodedMessage {
+class s_DevPacketDecoder {
 public:
-    void SetRawBytes(const QByteArray& bytes);
-    /// The packet as it was received.
-    const QByteArray& RawData() const { return m_received; }
-
+    void SetRawBytes(const QByteArray& bytes) { m_packet = bytes; }
     PacketCheck CheckAndUnscramble();
-    /// Fills the message fields anew; only `stamp` stays.
-    void Decode();
+    /// Without a stamp, which only the arrival gives.
+    DecodedMessage Decode() const;
 
 private:
-    QByteArray m_received;
-    QByteArray m_working;
+    QByteArray m_packet;
 };
 
 /// The checksum of the radio and the timed packets.

@@ -22,14 +22,13 @@ QByteArray InContainer(const QByteArray& packet)
     return SealPanelPacket(QByteArray::fromHex("0a06") + char(packet.size()) + packet);
 }
 
-s_DevPacketDecoder Decoded(const QByteArray& packet)
+DecodedMessage Decoded(const QByteArray& packet)
 {
     s_DevPacketDecoder decoder;
     decoder.SetRawBytes(packet);
     const bool hasChecksum = packet.at(0) < kPacketLetterD;
     EXPECT_EQ(decoder.CheckAndUnscramble(), hasChecksum ? PacketCheck::Good : PacketCheck::NotCheckable);
-    decoder.Decode();
-    return decoder;
+    return decoder.Decode();
 }
 
 QString Summary(const DecodedMessage& message)
@@ -144,10 +143,9 @@ TEST(PacketDecoder, NoDamagedPacketPassesAndNoneDoesHarm)
         s_DevPacketDecoder decoder;
         decoder.SetRawBytes(packet);
         const PacketCheck result = decoder.CheckAndUnscramble();
-        decoder.Decode();
-        FormatLoaderRow(data, decoder, QDateTime::currentDateTime(), false);
-        EXPECT_EQ(decoder.RawData(), packet);
-        EXPECT_TRUE(!decoder.decoded || decoder.address.IsValid()) << packet.toHex().toStdString();
+        const DecodedMessage message = decoder.Decode();
+        FormatLoaderRow(data, message, QDateTime::currentDateTime(), false);
+        EXPECT_TRUE(!message.decoded || message.address.IsValid()) << packet.toHex().toStdString();
         return result;
     };
     std::mt19937 random(1);
