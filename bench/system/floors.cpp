@@ -4,24 +4,26 @@
 #include "bench/system/devices.h"
 #include "station/database/connection.h"
 #include "station/events/journal/insert_record.h"
+#include "station/events/journal/journal_columns.h"
 #include "station/objects/event_codes.h"
 
 std::vector<double> TimeBareInserts(Database& db, int transactions, int rowsPerTransaction)
 {
-    JournalInsert row{.CREATED_BY_IP_RECEIVER = true,
-                      .MESS_TYPE = kMessZoneAlarm,
-                      .QUIT_REASON = kQuitAwaited,
-                      .NUA_TYPE = 'N',
-                      .DATAWORD = 1,
-                      .POWER_LEVEL = "G7"};
+    JournalInsert row{{.code = kMessZoneAlarm,
+                       .kind = 'N',
+                       .quitReason = kQuitAwaited,
+                       .dataWord = 1,
+                       .levelLetter = 'G',
+                       .levelDigit = '7',
+                       .fromReceiver = true}};
     std::vector<double> seconds;
     for (int number = 0; int(seconds.size()) < transactions;) {
         const Stopwatch watch;
         Transaction transaction(db);
         for (int i = 0; i < rowsPerTransaction; ++i, ++number) {
-            row.DMESSAGE_UTC = row.M_TIME_DEV_UTC = GetUtcNowTimeKey();
+            row.timeUtc = row.deviceTimeUtc = GetUtcNowTimeKey();
             row.address = AddressOfObject(number % kObjectCount + 1, 1);
-            row.GR_ID__REAL_NOMER = row.address.NOMER;
+            row.realNumber = row.address.NOMER;
             row.InsertIntoMessLog(db);
         }
         transaction.Commit();

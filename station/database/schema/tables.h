@@ -15,10 +15,10 @@ inline constexpr const char* kChangeTrackedTables[] = {
     "OBJECT_TYPES",  "MESS_TYPES",   "WS_LAM_POS", "INTER_WS_SETTS", "SMSWAYS_LIST", "BRELOK11_14_DATA",
 };
 
-/// The columns of MESS_LOG that an insert writes: the 34 inputs of pr_INS_INTO_MESSLOG_GET_ID, in order.
+/// The columns of MESS_LOG that an insert writes, which are the inputs of pr_INS_INTO_MESSLOG_GET_ID.
 const ColumnList& JournalWrittenColumns();
 
-/// The ten inputs of pr_INS_INTO_SMSHTTPSERV_GET_ID, in order.
+/// The inputs of pr_INS_INTO_SMSHTTPSERV_GET_ID, in order.
 const ColumnList& SmsLogWrittenColumns();
 
 /// The salted hash of the password, in OPERS and WS_RIGHTS; null when there is no password.

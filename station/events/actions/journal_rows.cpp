@@ -20,51 +20,30 @@ QuitReason ReasonOf(const s_MessOutcome& outcome)
     return outcome.needsQuit ? kQuitAwaited : kQuitAutomatic;
 }
 
-JournalInsert RowOfOutcome(const s_MessForProcessing& record, const s_MessOutcome& outcome, quint16 code,
+JournalInsert RowOfOutcome(const s_MessForProcessing& record, const s_MessOutcome& outcome, CJournalElement element,
                            const CObjectCondition* object)
 {
-    JournalInsert row;
+    JournalInsert row{std::move(element)};
     row.hasRow = true;
-    row.DMESSAGE_UTC = GetUtcNowTimeKey();
-    row.NUA_TYPE = record.m_chKind;
+    row.timeUtc = GetUtcNowTimeKey();
+    row.kind = record.m_chKind;
     row.address = outcome.ObjAddr;
-    row.MESS_TYPE = code;
-    row.QUIT_REASON = ReasonOf(outcome);
-    row.COLOR = outcome.colorIndex;
-    row.FIREMON_IS_FOR = outcome.fireMark.bIsFor;
-    row.FIREMON_STATUS = outcome.fireMark.Status;
-    row.FIREMON_ALARM = outcome.fireMark.Alarm;
-    row.F_18_ZORVANEDNOW = object && object->m_bIsArmed;
-    row.TYPEFOR_CLIENTFILTER = record.m_byValue10;
+    row.quitReason = ReasonOf(outcome);
+    row.colorIndex = outcome.colorIndex;
+    row.wasArmed = object && object->m_bIsArmed;
+    row.fireMark = outcome.fireMark;
+    row.filterKind = record.m_byValue10;
     return row;
 }
 
-void AddLink(JournalInsert& row, const LinkBlock& link, bool newCoding)
+/// Of an event that no device has sent.
+JournalInsert RowOfEvent(const s_MessForProcessing& record, const s_MessOutcome& outcome,
+                         const CObjectCondition* object)
 {
-    row.NEW_COD_X77_MESS = newCoding ? kNewCodingMark : 0;
-    row.CANAL_NUMBER = link.channelPri;
-    row.CANALNUMBER_PER = link.channelPer;
-    row.GSM_SIG_LVL = link.gsmLevel;
-    row.panelLevel = link.panelLevel;
-    row.repeaterLevel = link.repeaterLevel;
-}
-
-void AddDeviceFields(JournalInsert& row, const DecodedMessage& message)
-{
-    AddLink(row, message.link, message.routed);
-    row.POWER_LEVEL = RouteCodeText(message.link);
-    row.M_TIME_DEV_UTC = VariantTimeToTimeKey(message.stamp.utc);
-    row.M_TIME_DEV_WAS_NULL = message.stamp.noTime;
-    row.M_TIME_DEV_WAS_OLD = message.stamp.tooOld;
-    row.USERID = message.hasUser ? message.user : 0;
-    row.TAGPOINTID32 = message.contactId;
-    row.BISLEVEL_FORRD = message.busSubAddress.has_value();
-    row.BYLEVEL__FORRD = message.busSubAddress.value_or(0);
-    row.GR_ID__REAL_NOMER = message.realNumber;
-    row.GR_ID__REGION____ = message.region;
-    row.GR_ID__REGGROUPID = message.regionGroup;
-    if (message.code == kMessProcessorReset)
-        row.cpuReset = message.cpuReset;
+    JournalInsert row = RowOfOutcome(record, outcome, {.code = record.m_wCode, .deviceTimeWasNull = true}, object);
+    row.operatorNumber = static_cast<quint8>(record.OperatorNumber());
+    row.newCoding = object && object->m_bLastMessShser;
+    return row;
 }
 
 /// Someone is at the object, so its alarms matter again; and they must not be there while it is to be armed.
@@ -197,9 +176,12 @@ JournalInsert CZorvanNView_ProMes_SendMesToBaseLog_NAU__SaveType_N_toBase(EventC
     if (outcome.bNotJournaled)
         return {};
 
-    JournalInsert row = RowOfOutcome(record, outcome, message.code, target ? &target->object : nullptr);
-    row.DATAWORD = outcome.ZoneOrUser;
-    AddDeviceFields(row, message);
+    JournalInsert row =
+        RowOfOutcome(record, outcome, MakeJournalElementFromMessage(message), target ? &target->object : nullptr);
+    row.dataWord = outcome.ZoneOrUser;
+    row.panelLevel = message.link.panelLevel;
+    row.repeaterLevel = message.link.repeaterLevel;
+    row.cpuReset = message.cpuReset;
     if (target) {
         row.status = InsertObjectStatusForJsonUsing(context.data.m_Objects, message.address);
         row.deviceType = target->object.DEVICE_TYPE;
@@ -217,16 +199,16 @@ JournalInsert CZorvanNView_ProMes_SendMesToBaseLog_NAU__SaveType_A_toBase(EventC
     outcome.ObjAddr = object ? record.m_Addr : s_ObjAddr{};
     ApplySystemEvent(context, record, outcome);
 
-    JournalInsert row = RowOfOutcome(record, outcome, record.m_wCode, object);
-    row.M_TIME_DEV_WAS_NULL = true;
-    row.DATAWORD = DataWordOfSystemEvent(context.state, record);
-    row.OPERID = record.OperatorNumber();
+    JournalInsert row = RowOfEvent(record, outcome, object);
+    row.dataWord = DataWordOfSystemEvent(context.state, record);
     if (!object)
         return row;
 
-    AddLink(row, object->m_LastLink, object->m_bLastMessShser);
+    row.channelPri = object->m_LastLink.channelPri;
+    row.channelPer = object->m_LastLink.channelPer;
+    row.gsmLevel = object->m_LastLink.gsmLevel;
     if (ShowsSignalLevel(record.m_wCode))
-        row.POWER_LEVEL = RouteCodeText(object->m_LastLink);
+        row.SetLevel(RouteCodeText(object->m_LastLink));
     if (outcome.needsQuit)
         object->Set(LampFlag::NotAcknowledged);
     if (record.m_wCode == kSysScheduleViolated)
@@ -238,13 +220,10 @@ JournalInsert RowOfOperatorEvent(const EventContext& context, const s_MessForPro
                                  const s_MessOutcome& outcome)
 {
     const CObjectCondition* object = context.data.m_Objects.m_a_ConditionsNP_GetRawPtr(record.m_Addr);
-    JournalInsert row = RowOfOutcome(record, outcome, record.m_wCode, object);
+    JournalInsert row = RowOfEvent(record, outcome, object);
     const bool namesZone = record.m_wCode >= kOperZoneSwitchedOn;
-    row.DATAWORD = namesZone ? record.m_byZone : record.m_wValue16;
-    row.GBR_NUM_ZN = record.m_wValue8;
-    row.OPERID = record.OperatorNumber();
-    row.M_TIME_DEV_WAS_NULL = true;
-    row.NEW_COD_X77_MESS = object && object->m_bLastMessShser ? kNewCodingMark : 0;
+    row.dataWord = namesZone ? record.m_byZone : record.m_wValue16;
+    row.teamNumber = record.m_wValue8;
     return row;
 }
 

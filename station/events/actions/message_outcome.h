@@ -2,17 +2,9 @@
 
 #include "common/obj_addr.h"
 #include "station/events/event_outputs.h"
+#include "station/events/journal/insert_record.h"
 
 #include <optional>
-
-/// The FIREMON_ columns of a journal row: what the fire-monitoring service is to be told.
-struct s_FireMonMark {
-    bool bIsFor = false;
-    quint16 Status = 0;
-    quint16 Alarm = 0;
-
-    bool operator==(const s_FireMonMark&) const = default;
-};
 
 /// What becomes of one message. The journal writer presets the first five members from the message and its type;
 /// the actions change them and fill the rest.

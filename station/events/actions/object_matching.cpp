@@ -74,15 +74,3 @@ void CZorvanNView_CorrectZoneForPointID(const s_DevTypesRegistry& devices, Decod
     if (const auto device = devices.DevTypes_GetByType(object.DEVICE_TYPE); device && device->M_DECR_ZONE_NUM)
         --message.data;
 }
-
-void CZorvanNView_CorrectShserFlag_ofObjectInList(CZV3ObjectsList& objects,
-                                                  const std::map<s_ObjAddr, DeviceCoding>& codings)
-{
-    for (const auto& [address, coding] : codings) {
-        if (CObjectCondition* object = objects.m_a_ConditionsNP_GetRawPtr(address)) {
-            object->m_bLastMessShser = coding.newCoding;
-            object->m_District = coding.district;
-            object->m_GroupId = coding.groupId;
-        }
-    }
-}

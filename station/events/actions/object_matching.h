@@ -2,8 +2,6 @@
 
 #include "common/obj_addr.h"
 
-#include <map>
-
 class CObjectCondition;
 class CZV3ObjectsList;
 class s_DevTypesRegistry;
@@ -25,12 +23,3 @@ quint8 FilterKindOf(const CZV3ObjectsList& objects, const DecodedMessage& messag
 /// Some Contact ID devices count their zones one too high.
 void CZorvanNView_CorrectZoneForPointID(const s_DevTypesRegistry& devices, DecodedMessage& message,
                                         const CObjectCondition& object);
-
-/// How an object's device is addressed, according to its newest journal row.
-struct DeviceCoding {
-    bool newCoding = false;
-    quint16 district = 0;
-    quint32 groupId = 0;
-};
-void CZorvanNView_CorrectShserFlag_ofObjectInList(CZV3ObjectsList& objects,
-                                                  const std::map<s_ObjAddr, DeviceCoding>& codings);

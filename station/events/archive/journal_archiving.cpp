@@ -5,7 +5,7 @@
 #include "station/database/station_state.h"
 #include "station/events/archive/journal_record.h"
 #include "station/events/archive/saved_journal_file.h"
-#include "station/events/journal/journal_element.h"
+#include "station/events/journal/journal_columns.h"
 #include "station/objects/reload/change_list.h"
 
 #include <QDebug>

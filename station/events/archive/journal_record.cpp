@@ -72,11 +72,7 @@ CJournalElement JournalElementFromRecord(const QByteArray& record)
     element.quitTime = ReadTime(in);
     element.channelPri = in.U8();
     element.dataWord = in.U16();
-    const QString level = FromCp1251(in.Bytes(2));
-    if (level.size() == 2) {
-        element.levelLetter = level[0];
-        element.levelDigit = level[1];
-    }
+    element.SetLevel(FromCp1251(in.Bytes(2)));
     element.newCoding = in.U8() == kNewCodingMark;
     element.wasArmed = in.U8() & kArmedFlag;
     element.contactId = in.U32();

@@ -26,42 +26,20 @@ struct ObjectStatusBlock {
     quint32 ma_GZM = 0;
 };
 
-/// The values of one new row of MESS_LOG, and what the personal cabinet is told beside them.
-struct s_datafor_pr_INS_INTO_MESSLOG_GET_ID {
-    bool hasRow = false; ///< Complete, and to be inserted.
+/// The FIREMON_ columns: what the fire-monitoring service is to be told.
+struct s_FireMonMark {
+    bool bIsFor = false;
+    quint16 Status = 0;
+    quint16 Alarm = 0;
 
-    TimeKey DMESSAGE_UTC = 0;
-    TimeKey M_TIME_DEV_UTC = 0;
-    bool M_TIME_DEV_WAS_NULL = false;
-    bool M_TIME_DEV_WAS_OLD = false;
-    bool CREATED_BY_IP_RECEIVER = false;
-    s_ObjAddr address; ///< NOMER and RAZDEL.
-    quint16 MESS_TYPE = 0;
-    quint8 QUIT_REASON = kQuitNotSet;
-    quint16 COLOR = 0;
-    char NUA_TYPE = 0;
-    quint8 NEW_COD_X77_MESS = 0;
-    bool FIREMON_IS_FOR = false;
-    bool FIREMON_IS_SENT = false;
-    quint16 FIREMON_STATUS = 0;
-    quint16 FIREMON_ALARM = 0;
-    quint16 DATAWORD = 0;
-    quint8 CANAL_NUMBER = kNoPrimaryChannel;
-    quint8 CANALNUMBER_PER = kNoTransmitChannel;
-    quint8 GSM_SIG_LVL = 0;
-    QString POWER_LEVEL;
-    QString MESS_COMMENT;
-    quint8 USERID = 0;
-    quint16 OPERID = 0;
-    bool F_18_ZORVANEDNOW = false;
-    quint32 TAGPOINTID32 = 0;
-    bool BISLEVEL_FORRD = false;
-    quint8 BYLEVEL__FORRD = 0;
-    quint16 GBR_NUM_ZN = 0;
-    quint32 GR_ID__REAL_NOMER = 0;
-    quint32 GR_ID__REGION____ = 0;
-    quint32 GR_ID__REGGROUPID = 0;
-    quint8 TYPEFOR_CLIENTFILTER = 0;
+    bool operator==(const s_FireMonMark&) const = default;
+};
+
+/// A new row of MESS_LOG, with the columns that no workstation keeps in memory and what the personal cabinet is told.
+struct s_datafor_pr_INS_INTO_MESSLOG_GET_ID : CJournalElement {
+    bool hasRow = false; ///< Complete, and to be inserted.
+    s_FireMonMark fireMark;
+    quint8 filterKind = 0; ///< TYPEFOR_CLIENTFILTER
 
     // Only for the personal cabinet.
     std::optional<ObjectStatusBlock> status;

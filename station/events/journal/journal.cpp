@@ -6,8 +6,8 @@
 #include "station/core/operator_interface.h"
 #include "station/core/records/net_mess.h"
 #include "station/database/station_state.h"
-#include "station/events/actions/acknowledgement_refresh.h"
-#include "station/events/actions/object_matching.h"
+#include "station/events/journal/acknowledgement_refresh.h"
+#include "station/events/journal/journal_columns.h"
 #include "station/objects/event_codes.h"
 #include "station/objects/lamps/lamp_sync.h"
 #include "station/objects/reference_data.h"
@@ -45,6 +45,25 @@ TimeKey NextAcknowledgementTime(Database& db)
     const TimeKey now = GetUtcNowTimeKey();
     const TimeKey newest = db.QueryInt("select max(MESS_LOG_EDITING_UTC) from MESS_LOG");
     return newest < now ? now : ShiftTimeKey(newest, kAcknowledgementStep);
+}
+
+/// How an object's device is addressed, according to its newest journal row.
+struct DeviceCoding {
+    bool newCoding = false;
+    quint16 district = 0;
+    quint32 groupId = 0;
+};
+
+void CZorvanNView_CorrectShserFlag_ofObjectInList(CZV3ObjectsList& objects,
+                                                  const std::map<s_ObjAddr, DeviceCoding>& codings)
+{
+    for (const auto& [address, coding] : codings) {
+        if (CObjectCondition* object = objects.m_a_ConditionsNP_GetRawPtr(address)) {
+            object->m_bLastMessShser = coding.newCoding;
+            object->m_District = coding.district;
+            object->m_GroupId = coding.groupId;
+        }
+    }
 }
 
 } // namespace

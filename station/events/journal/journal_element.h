@@ -9,8 +9,6 @@
 
 #include <optional>
 
-class Row;
-
 /// The values of QUIT_REASON.
 enum QuitReason : quint8 {
     kQuitNotSet = 0,
@@ -80,6 +78,10 @@ struct CJournalElement {
     bool QuitReasonIs1or3or4() const { return QuitReasonIs1or3() || QuitReasonIs4(); }
     bool IsQuitTimeEmpty() const { return !quitTime.isValid(); }
     void Apply(const Acknowledgement& acknowledgement);
+    /// Any text but one of two characters leaves the level as it is.
+    void SetLevel(const QString& text);
+    /// Empty for an unknown level.
+    QString LevelText() const;
     /// Derives the reason from the two old flags, once.
     void ConvertOldQuitFlags();
 
@@ -103,16 +105,6 @@ struct CJournalElement {
 
     bool operator==(const CJournalElement&) const = default;
 };
-
-// Rows of MESS_LOG are read by position, so a query must begin with one of these two lists.
-QString JournalColumnList();
-QString QuitColumnList();
-
-/// Needs `JournalColumnList`; the other two take either list.
-CJournalElement ReadJournalElement(const Row& row);
-Acknowledgement ReadQuitFieldsFromRecordset(const Row& row);
-/// MESS_LOG_EDITING_UTC; 0 for a row that nobody has acknowledged.
-TimeKey AcknowledgementStampOf(const Row& row);
 
 /// A row for a message that is not in the journal yet; the caller adds the time, the colour and the reason.
 CJournalElement MakeJournalElementFromMessage(const DecodedMessage& message);

@@ -112,8 +112,8 @@ void JournalWriter::Finish(s_MessForProcessing& message, const QDateTime& time, 
     CZorvanNView_ProMes_SendMesToBaseLog_NAU__PutToBottomTable(m_context, message, time, outcome);
     message.m_bNeedsQuit = row.hasRow && outcome.needsQuit;
     if (row.hasRow && m_context.state.IsServer()) {
-        row.MESS_COMMENT = message.m_Text;
-        row.CREATED_BY_IP_RECEIVER = message.Has(kMessFlagHasAlarm);
+        row.comment = message.m_Text;
+        row.fromReceiver = message.Has(kMessFlagHasAlarm);
         row.colorRgb = ColorOfIndex(m_context.data, outcome.colorIndex);
         m_rows.Add(std::move(row));
     }

@@ -14,10 +14,10 @@ namespace {
 
 QString Describe(const JournalInsert& row)
 {
-    const QString time = TimeKeyToLocalVariantTime(row.DMESSAGE_UTC).toString("dd.MM.yyyy hh:mm:ss");
+    const QString time = TimeKeyToLocalVariantTime(row.timeUtc).toString("dd.MM.yyyy hh:mm:ss");
     return FormatText("%s объект %s, сообщение %s %d, данные %d, пользователь %d, Contact ID %d", time,
-                      ObjAddrFormat(row.address, false), QChar(row.NUA_TYPE), row.MESS_TYPE, row.DATAWORD, row.USERID,
-                      row.TAGPOINTID32);
+                      ObjAddrFormat(row.address, false), QChar(row.kind), row.code, row.dataWord, row.user,
+                      row.contactId);
 }
 
 void LogUnwritten(const JournalInsert& row, const QString& reason)
@@ -31,7 +31,7 @@ void LogUnwritten(const JournalInsert& row, const QString& reason)
 /// An insert dates its row with the moment of writing, which for a row that had to wait is not that of its event.
 void SetTimeOfEvent(Database& db, qint64 id, const JournalInsert& row)
 {
-    db.Execute("update MESS_LOG set DMESSAGE=? where MESSAGE_ID=?", {TimeKeyToLocalVariantTime(row.DMESSAGE_UTC), id});
+    db.Execute("update MESS_LOG set DMESSAGE=? where MESSAGE_ID=?", {TimeKeyToLocalVariantTime(row.timeUtc), id});
 }
 
 QString RefusalHeading(char kind)
@@ -66,7 +66,7 @@ void JournalRowQueue::Add(JournalInsert row)
 
 bool JournalRowQueue::HoldsAlarms() const
 {
-    return std::ranges::any_of(m_rows, [](const JournalInsert& row) { return row.QUIT_REASON == kQuitAwaited; });
+    return std::ranges::any_of(m_rows, [](const JournalInsert& row) { return row.quitReason == kQuitAwaited; });
 }
 
 JournalRowQueue::~JournalRowQueue()
@@ -157,6 +157,6 @@ void JournalRowQueue::ReportRefusal(const JournalInsert& row, const QString& rea
     ++m_givenUp;
     if (!m_refusalNotices.RestartIfExpired())
         return;
-    const QStringList lines = {RefusalHeading(row.NUA_TYPE), Describe(row), WhereToLook(), reason};
+    const QStringList lines = {RefusalHeading(row.kind), Describe(row), WhereToLook(), reason};
     m_context.operatorInterface.Notify({.text = lines.join("\r\n"), .severity = Severity::Error});
 }

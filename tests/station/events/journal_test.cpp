@@ -307,6 +307,57 @@ TEST_F(JournalTest, AHiddenAlarmStaysInTheBottomTableUntilAnOperatorClearsIt)
     EXPECT_EQ(journal.BottomRows().Count(), 1);
 }
 
+TEST_F(JournalTest, ANewRowComesBackFromTheDatabaseWithAllItsValues)
+{
+    JournalInsert row{{.timeUtc = 20210305140607008,
+                       .deviceTimeUtc = 20210305140606001,
+                       .comment = "Ёж",
+                       .address = {16000, 16},
+                       .code = 0xFFFE,
+                       .kind = 'U',
+                       .colorIndex = 200,
+                       .quitReason = kQuitAwaited,
+                       .operatorNumber = 255,
+                       .user = 254,
+                       .dataWord = 0xFFFD,
+                       .contactId = 0xFFFFFFFC,
+                       .busSubAddress = 251,
+                       .teamNumber = 0xFFFA,
+                       .channelPri = 249,
+                       .channelPer = 248,
+                       .gsmLevel = 247,
+                       .levelLetter = u'П',
+                       .levelDigit = 'A',
+                       .realNumber = 0xFFF6,
+                       .region = 0xFFFFFFF5,
+                       .regionGroup = 0xFFFFFFF4,
+                       .newCoding = true,
+                       .wasArmed = true,
+                       .fromReceiver = true,
+                       .deviceTimeWasNull = true,
+                       .deviceTimeWasOld = true}};
+    row.fireMark = {true, 101, 505};
+    row.filterKind = 3;
+    row.id = row.InsertIntoMessLog(db);
+
+    CJournalElement stored = StoredRows().back();
+    EXPECT_TRUE(stored.time.isValid());
+    stored.time = {};
+    EXPECT_EQ(stored, row);
+    const Row rest = *db.QueryRow("select FIREMON_IS_FOR, FIREMON_IS_SENT, FIREMON_STATUS, FIREMON_ALARM, "
+                                  "TYPEFOR_CLIENTFILTER from MESS_LOG");
+    int column = 0;
+    for (const int value : {1, 0, 101, 505, 3})
+        EXPECT_EQ(rest.Int(column++), value);
+
+    db.Execute("update MESS_LOG set DMESSAGE_UTC=null, M_TIME_DEV_UTC=null, CANAL_NUMBER=null, BISLEVEL_FORRD=0");
+    const CJournalElement old = StoredRows().back();
+    EXPECT_EQ(old.timeUtc, SystemTimeToTimeKey(old.LocalMessageDateTimeToUtc()));
+    EXPECT_EQ(old.deviceTimeUtc, old.timeUtc);
+    EXPECT_EQ(old.channelPri, kNoPrimaryChannel);
+    EXPECT_FALSE(old.busSubAddress);
+}
+
 TEST_F(JournalTest, TheCabinetLinesNameTheRowAndItsAcknowledgement)
 {
     state.m_settings.m_Cabinet_ison = true;

@@ -28,7 +28,7 @@ struct CabinetServer : testing::Test {
     {
         for (int number = 0; number < count; ++number) {
             JournalInsert row;
-            row.NUA_TYPE = 'Q';
+            row.kind = 'Q';
             row.rowIdText = QString("Запись %1").arg(number);
             queue.Push(row);
         }

@@ -3,7 +3,7 @@
 #include "station/database/message_hold.h"
 #include "station/devices/modems/gsm_modem.h"
 #include "station/devices/panelport/line_code.h"
-#include "station/events/actions/notices/response_team.h"
+#include "station/events/response_team.h"
 #include "station/notify/sendways/user_ways.h"
 #include "station/objects/feedback_packet.h"
 #include "station/objects/storage/send_ways_storage.h"

@@ -1,6 +1,7 @@
 #include "tests/support/events/processing_station.h"
 
 #include "platform/storage/installation.h"
+#include "station/events/journal/journal_columns.h"
 #include "station/events/texts/event_texts.h"
 #include "station/objects/reload/reload.h"
 #include "station/objects/storage/object_rows.h"

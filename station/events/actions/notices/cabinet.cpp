@@ -58,7 +58,7 @@ std::optional<ObjectStatusBlock> InsertObjectStatusForJsonUsing(const CZV3Object
 void CZorvanNView_ProMes_SendMesToBaseLog_NAU__SendToPrivateCabinet(EventContext& context, const JournalInsert& row)
 {
     const s_ProgramSettings& settings = context.state.m_settings;
-    if (!context.outputs.cabinet || !settings.m_Cabinet_ison || row.NUA_TYPE != kMessKindDevice)
+    if (!context.outputs.cabinet || !settings.m_Cabinet_ison || row.kind != kMessKindDevice)
         return;
     const bool isRegistered = row.status.has_value();
     if (isRegistered || settings.m_Cabinet_send_unreg_obj)
@@ -70,8 +70,8 @@ void SendToPrivateCabinet(EventContext& context, const Acknowledgement& acknowle
     if (!context.outputs.cabinet || !context.state.IsServer() || !context.state.m_settings.m_Cabinet_ison)
         return;
     JournalInsert line;
-    line.NUA_TYPE = kMessKindAcknowledgement;
-    line.DMESSAGE_UTC = GetUtcNowTimeKey();
+    line.kind = kMessKindAcknowledgement;
+    line.timeUtc = GetUtcNowTimeKey();
     line.rowIdText = QString::number(acknowledgement.id);
     line.operatorIdText = QString::number(acknowledgement.operatorNumber);
     context.outputs.cabinet->Push(line, WhenFull::Refuse);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "station/events/actions/message_outcome.h"
+#include "station/events/journal/insert_record.h"
 
 struct EventContext;
 

@@ -1,5 +1,5 @@
 #include "station/console/lamps/object_menu.h"
-#include "station/events/actions/notices/response_team.h"
+#include "station/events/response_team.h"
 #include "station/notify/sendways/user_ways.h"
 #include "station/objects/record/item_list_rows.h"
 #include "station/objects/reload/reload.h"

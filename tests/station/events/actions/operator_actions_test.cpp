@@ -1,6 +1,6 @@
-#include "station/events/actions/acknowledgement_refresh.h"
 #include "station/events/actions/operator_actions.h"
 #include "station/events/commands/lamp_commands.h"
+#include "station/events/journal/acknowledgement_refresh.h"
 #include "station/objects/reload/reload.h"
 #include "tests/support/events/processing_station.h"
 

@@ -201,8 +201,8 @@ protected:
     {
         for (int row = 0; row < count; ++row) {
             JournalInsert insert;
-            insert.NUA_TYPE = 'N';
-            insert.DATAWORD = ++m_lastWord;
+            insert.kind = 'N';
+            insert.dataWord = ++m_lastWord;
             insert.InsertIntoMessLog(db);
         }
         db.Execute("update MESS_LOG set DMESSAGE='2021-03-05 14:06:07'");

@@ -1,4 +1,4 @@
-#include "station/events/actions/notices/response_team.h"
+#include "station/events/response_team.h"
 
 #include "station/core/operator_interface.h"
 #include "station/core/records/net_mess.h"

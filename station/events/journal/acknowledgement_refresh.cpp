@@ -1,4 +1,4 @@
-#include "station/events/actions/acknowledgement_refresh.h"
+#include "station/events/journal/acknowledgement_refresh.h"
 
 #include "station/core/text/text_helpers.h"
 #include "station/database/station_state.h"
