@@ -66,22 +66,26 @@ TEST(RepeatFilter, JudgesByDeviceTime)
 TEST(RepeatFilter, ComparesContentButNotTheRoute)
 {
     using Record = s_decoded_six_bytes;
-    const std::pair<void (*)(Record&), bool> changes[] = {
-        {[](Record& r) {
-             r.CONT.atr.uniqnum = {{.d = 3, .n = 7, .gr = 4}, 555};
-         },
-         true},
-        {[](Record& r) { r.CONT.atr.uniqnum.address.p = 1; }, true},
-        {[](Record& r) { r.CHAN.CanPER = 2, r.CONT.pk_counter = 9; }, true},
-        {[](Record& r) { r.CONT.atr.uniqnum.address.p = 2; }, false},
-        {[](Record& r) { r.CONT.atr.ZoneNum = 0; }, false},
-        {[](Record& r) { r.CONT.atr.dataWord = 1; }, false}};
-    for (size_t i = 0; i < std::size(changes); ++i) {
+    const struct {
+        const char* name;
+        void (*make)(Record&);
+        bool isRepeat;
+    } changes[] = {{"identity",
+                    [](Record& r) {
+                        r.CONT.atr.uniqnum = {{.d = 3, .n = 7, .gr = 4}, 555};
+                    },
+                    true},
+                   {"first partition", [](Record& r) { r.CONT.atr.uniqnum.address.p = 1; }, true},
+                   {"channel", [](Record& r) { r.CHAN.CanPER = 2, r.CONT.pk_counter = 9; }, true},
+                   {"second partition", [](Record& r) { r.CONT.atr.uniqnum.address.p = 2; }, false},
+                   {"zone", [](Record& r) { r.CONT.atr.ZoneNum = 0; }, false},
+                   {"data", [](Record& r) { r.CONT.atr.dataWord = 1; }, false}};
+    for (const auto& change : changes) {
         CTimeMessageFilter filter;
         s_received_message_item message = Message(7);
         FlagsOf(filter, message);
-        changes[i].first(message.m_record);
-        EXPECT_EQ(FlagsOf(filter, message) == e_flag_repeat, changes[i].second) << "change " << i;
+        change.make(message.m_record);
+        EXPECT_EQ(FlagsOf(filter, message) == e_flag_repeat, change.isRepeat) << change.name;
     }
 }
 
@@ -101,7 +105,8 @@ TEST(RepeatFilter, ALinkThatComesAndGoesIsNewsEachTimeButItsCopiesAreNot)
     for (const auto& step : steps) {
         s_received_message_item message = Message(7, step.report.first, step.deviceSecond);
         message.m_record.CONT.atr.dataWord = step.report.second;
-        EXPECT_EQ(FlagsOf(filter, message), step.isRepeat ? e_flag_repeat : 0) << "step " << &step - steps;
+        EXPECT_EQ(FlagsOf(filter, message), step.isRepeat ? e_flag_repeat : 0)
+            << "code " << step.report.first << '/' << step.report.second << " of second " << step.deviceSecond;
     }
 }
 

@@ -143,20 +143,21 @@ TEST_F(MaintenanceTest, FireMonitoringSettingsAreCutToFitAndAFailureIsReturned)
 TEST_F(MaintenanceTest, AClientMayEditOnlyThroughTheOpenConfigurator)
 {
     const struct {
+        const char* name;
         int workstation;
         bool configuratorVisible;
         quint32 rights;
         bool allowed;
-    } cases[] = {{1, false, 0, true},
-                 {2, true, C_come_in, true},
-                 {2, false, ~0u, false},
-                 {2, true, ~C_come_in, false},
-                 {0, true, ~0u, false}};
+    } cases[] = {{"server", 1, false, 0, true},
+                 {"client", 2, true, C_come_in, true},
+                 {"client with its configurator closed", 2, false, ~0u, false},
+                 {"client without the right", 2, true, ~C_come_in, false},
+                 {"no workstation", 0, true, ~0u, false}};
     for (const auto& c : cases) {
         state.m_settings.SetWorkStation(c.workstation);
         state.m_bConfiguratorVisible = c.configuratorVisible;
         state.m_configuratorOperator.rights = c.rights;
-        EXPECT_EQ(state.GetDatabaseForEdit() != nullptr, c.allowed) << "case " << &c - cases;
+        EXPECT_EQ(state.GetDatabaseForEdit() != nullptr, c.allowed) << c.name;
     }
     state.m_settings.SetWorkStation(1);
     db.Close();

@@ -79,10 +79,12 @@ TEST(ConnectTest, ADatabaseCopiedFromAnEarlierVersionIsNeverAnsweredWithAnEmptyO
 
 class UpgradeDriverTest : public DatabaseTest {
 protected:
+    static constexpr int kOlderVersion = kStructureVersion - 1;
+
     UpgradeDriverTest()
     {
         db.Execute("insert into OBJECTS (NOMER, RAZDEL, NAME, DELETED_MARK) values (12,3,'Склад',0)");
-        db.Execute("update SYS_PARAM set DB_VERSION=30009");
+        db.Execute("update SYS_PARAM set DB_VERSION=?", {kOlderVersion});
     }
 
     bool Upgrade(const UpgradeConsent& consent)
@@ -110,8 +112,8 @@ protected:
 TEST_F(UpgradeDriverTest, RebuildsKeepsACopyAndUpdatesOnce)
 {
     ASSERT_TRUE(Upgrade(kAgreed)) << ui.questions.back().text.toStdString();
-    EXPECT_EQ(VersionOf(live), 30010);
-    EXPECT_EQ(VersionOf(live + "_old"), 30009);
+    EXPECT_EQ(VersionOf(live), kStructureVersion);
+    EXPECT_EQ(VersionOf(live + "_old"), kOlderVersion);
     EXPECT_FALSE(QFile::exists(platform::InstallationPath("temp.fbk")));
     EXPECT_EQ(db.StatementTimeout(), Database::kDefaultStatementTimeout);
 
@@ -126,7 +128,7 @@ TEST_F(UpgradeDriverTest, NothingChangesWithoutAllThreeTicksOrOnAClient)
     state.m_settings.SetWorkStation(2);
     EXPECT_TRUE(Upgrade(kAgreed));
     EXPECT_EQ(warnings, 1);
-    EXPECT_EQ(VersionOf(live), 30009);
+    EXPECT_EQ(VersionOf(live), kOlderVersion);
     EXPECT_FALSE(QFile::exists(live + "_old"));
 }
 
@@ -136,16 +138,16 @@ TEST_F(UpgradeDriverTest, StopsWhenTheSafetyCopyFails)
     EXPECT_FALSE(Upgrade(kAgreedInAHurry));
     EXPECT_FALSE(db.IsOpen());
     EXPECT_TRUE(ui.questions.back().text.contains("_old"));
-    EXPECT_EQ(VersionOf(live), 30009);
+    EXPECT_EQ(VersionOf(live), kOlderVersion);
 }
 
 TEST_F(UpgradeDriverTest, AFailedUpdateIsReportedAndLeavesTheVersionMark)
 {
-    db.Execute("alter table SYS_PARAM add check (DB_VERSION < 30010)");
+    db.Execute(QString("alter table SYS_PARAM add check (DB_VERSION < %1)").arg(kStructureVersion));
     EXPECT_FALSE(Upgrade(kAgreedInAHurry));
     EXPECT_EQ(ui.questions.back().caption, "Ошибка 0002 при корректировке базы");
     EXPECT_FALSE(db.IsOpen());
-    EXPECT_EQ(VersionOf(live), 30009);
+    EXPECT_EQ(VersionOf(live), kOlderVersion);
 }
 
 TEST_F(UpgradeDriverTest, TheFirstCopyIsKeptUntilAnUpdateHasSucceeded)
@@ -165,7 +167,7 @@ TEST_F(UpgradeDriverTest, TheFirstCopyIsKeptUntilAnUpdateHasSucceeded)
     EXPECT_TRUE(copy() == original);
 
     ASSERT_TRUE(DB_SafetyCopyBeforeUpgrade(state, ui, Rebuild::Skip));
-    EXPECT_EQ(VersionOf(live + "_old"), 30010);
+    EXPECT_EQ(VersionOf(live + "_old"), kStructureVersion);
 }
 
 TEST_F(UpgradeDriverTest, ADatabaseThatAnEarlierUpgradeLeftWithoutGroupsGetsThem)
@@ -245,7 +247,7 @@ TEST_F(UpgradeDriverTest, AProcedureThatCannotBeEmptiedStopsTheUpdateAtOnce)
     db.Execute("create view LAST_ID as select NEW_MESS_ID from pr_GET__GENERATORz");
     EXPECT_FALSE(Upgrade(kAgreedInAHurry));
     EXPECT_EQ(ui.questions.back().caption, "Ошибка 0001 при корректировке базы");
-    EXPECT_EQ(VersionOf(live), 30009);
+    EXPECT_EQ(VersionOf(live), kOlderVersion);
 }
 
 TEST_F(UpgradeDriverTest, TheStationWorksUntilNoOtherWorkstationHasTheFileOpen)
@@ -265,7 +267,7 @@ TEST_F(UpgradeDriverTest, TheStationWorksUntilNoOtherWorkstationHasTheFileOpen)
         client.Close();
     };
     EXPECT_TRUE(DB_SafetyCopyBeforeUpgrade(state, ui, Rebuild::Skip));
-    EXPECT_EQ(VersionOf(live + "_old"), 30009);
+    EXPECT_EQ(VersionOf(live + "_old"), kOlderVersion);
 }
 
 } // namespace

@@ -170,15 +170,18 @@ TEST_F(ProcessorTest, TheJournalEndsOnTheTrueStateOfALinkThatComesAndGoes)
         int delay = 0; ///< Of a copy that has come over a slower channel.
     };
     const struct {
+        const char* name;
         std::vector<Report> reports;
         std::vector<int> journaled;
     } cases[] = {
-        {{{0, kLost}, {16, kBack}, {18, kLost}}, {kLost, kBack, kLost}},
-        {{{0, kLost}, {5, kBack}, {7, kLost}, {10, kBack}}, {}},
-        {{{0, kLost}, {16, kBack}, {18, kLost}, {35, kBack}, {36, kBack}}, {kLost, kBack, kLost, kBack}},
-        {{{0, kLost}, {5, kBack}, {7, kLost}, {9, kBack, 4}}, {kLost}},
-        {{{0, kLost}, {15, kBack}}, {kLost, kBack}},
-        {{{0, kLost}, {0, kBack}, {3, kLost, 3}, {3, kBack, 3}}, {}},
+        {"lost again", {{0, kLost}, {16, kBack}, {18, kLost}}, {kLost, kBack, kLost}},
+        {"twice back in time", {{0, kLost}, {5, kBack}, {7, kLost}, {10, kBack}}, {}},
+        {"twice back too late",
+         {{0, kLost}, {16, kBack}, {18, kLost}, {35, kBack}, {36, kBack}},
+         {kLost, kBack, kLost, kBack}},
+        {"a late copy of the return", {{0, kLost}, {5, kBack}, {7, kLost}, {9, kBack, 4}}, {kLost}},
+        {"back as the wait ends", {{0, kLost}, {15, kBack}}, {kLost, kBack}},
+        {"late copies of both", {{0, kLost}, {0, kBack}, {3, kLost, 3}, {3, kBack, 3}}, {}},
     };
     state.m_settings.SetKyrTimeout(60);
     ProcessingStation client(*this, 2);
@@ -197,7 +200,7 @@ TEST_F(ProcessorTest, TheJournalEndsOnTheTrueStateOfALinkThatComesAndGoes)
             client.TakeCopiesFrom(*this);
             clock.Advance(1s);
         }
-        EXPECT_EQ(StoredCodes(), test.journaled) << "case " << &test - cases;
+        EXPECT_EQ(StoredCodes(), test.journaled) << test.name;
         EXPECT_EQ(std::exchange(client.outputs.sirens, 0), std::ranges::count(test.journaled, kLost));
     }
 }

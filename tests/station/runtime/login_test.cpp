@@ -37,7 +37,8 @@ TEST(OperatorLogin, Verdicts)
         {Configurator, 2, "", NoRights},       {Configurator, 2, "x", WrongPassword},
     };
     for (const auto& each : cases)
-        EXPECT_EQ(Login(0, each.purpose).Check(each.chosen, each.password), each.verdict) << &each - cases;
+        EXPECT_EQ(Login(0, each.purpose).Check(each.chosen, each.password), each.verdict)
+            << "operator " << each.chosen.value_or(0) << " with \"" << each.password << '"';
 }
 
 TEST(OperatorLogin, OnlyTheStartAcceptsAnOperatorWithoutPasswordUnasked)

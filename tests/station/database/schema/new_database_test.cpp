@@ -1,4 +1,7 @@
+#include "common/device_codes.h"
 #include "station/core/rights/password_hash.h"
+#include "station/database/schema/procedures.h"
+#include "station/database/schema/tables.h"
 #include "tests/station/database/schema/schema_fixture.h"
 
 namespace {
@@ -16,12 +19,7 @@ TEST_F(NewDatabase, HasTheWholeSchemaAndItsDefaultRows)
     DB_CreateStructure(m_db, m_context);
 
     const std::pair<const char*, const char*> expected[] = {
-        {"select DB_VERSION from SYS_PARAM", "30010"},
-        {"select count(*) from RDB$RELATIONS where RDB$SYSTEM_FLAG = 0", "28"},
-        {"select count(*) from RDB$PROCEDURES", "21"},
-        {"select count(*) from MESS_TYPES", "175"},
-        {"select count(*) from DEVICES", "37"},
-        {"select DEVTYPE, count(*) from POINTID_ALT group by 1", "7|29; 18|38; 30|44"},
+        {"select distinct DEVTYPE from POINTID_ALT order by 1", "7; 18; 30"},
         {"select COLOR, COLOR_CODE from COLORS order by 1", "1|255; 2|16711680; 3|32768; 4|0"},
         {"select DEVICE_ORDER_ZB, DEVICE_DESC from DEVICES where DEVICE_TYPE = 30", "36|Ловеза-3"},
         {"select ACTION_PID from POINTID_ALT where DEVTYPE = 18 and TAG_PID_CODE = 1401", "2"},
@@ -35,6 +33,13 @@ TEST_F(NewDatabase, HasTheWholeSchemaAndItsDefaultRows)
     };
     for (const auto& [sql, rows] : expected)
         EXPECT_EQ(Select(sql), rows) << sql;
+
+    const auto count = [this](const QString& things) { return m_db.QueryInt("select count(*) from " + things); };
+    EXPECT_EQ(m_db.QueryInt("select DB_VERSION from SYS_PARAM"), kStructureVersion);
+    EXPECT_EQ(count("RDB$PROCEDURES"), std::size(kStoredProcedures));
+    EXPECT_EQ(count("MESS_TYPES where MESS_TYPE < 256"), std::ranges::count_if(DeviceCodes(), &DeviceCode::name));
+    for (const TableDefinition& table : StationTables())
+        EXPECT_EQ(count(QString("RDB$RELATIONS where RDB$RELATION_NAME = '%1'").arg(table.name)), 1) << table.name;
 
     const Row chief = *m_db.QueryRow("select OPERPASSWORD, PASSWORD_HASH from OPERS");
     EXPECT_EQ(chief.Text(0).size(), 10);

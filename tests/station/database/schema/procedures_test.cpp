@@ -15,9 +15,9 @@ protected:
         SqlParams params;
         for (const ColumnDefinition& column : JournalWrittenColumns())
             params.push_back(values.contains(column.name) ? values.at(column.name) : SqlValue());
-        return db.QueryInt(
-            QString("select MESSAGE_ID_RETURNNEW from pr_INS_INTO_MESSLOG_GET_ID(%1)").arg(SqlPlaceholders(34)),
-            params);
+        return db.QueryInt(QString("select MESSAGE_ID_RETURNNEW from pr_INS_INTO_MESSLOG_GET_ID(%1)")
+                               .arg(SqlPlaceholders(params.size())),
+                           params);
     }
 };
 
@@ -53,7 +53,7 @@ TEST_F(Procedures, AnObjectSavedTwiceHasOneRowPerTableAndReadsBackEqual)
     for (int list = 1; list <= 4; ++list)
         saved[QString("FBCK_M_CS_FILTERFORMAIL_%1").arg(list)] = SqlValue();
     const Row row = *db.QueryRow("select * from pr_GET_LASTCHA_OBJECTZ(0)");
-    ASSERT_EQ(row.ColumnCount(), 127);
+    ASSERT_EQ(row.ColumnCount(), DB_ObjColumnsCatalogue().size());
     for (const auto& [column, value] : saved)
         EXPECT_TRUE(row.Value(column) == value) << column.toStdString();
 }

@@ -59,7 +59,8 @@ protected:
             s_MessOutcome outcome;
             for (const DecodedMessage& message : c.messages)
                 outcome = Act(message);
-            EXPECT_EQ(Describe(object, outcome), c.expected) << "case " << &c - cases.begin();
+            EXPECT_EQ(Describe(object, outcome), c.expected)
+                << "after " << c.messages.size() << " messages, the last of code " << c.messages.back().code;
         }
     }
 

@@ -159,7 +159,8 @@ TEST(SavedJournal, TellsWhatIsWrongWithAFile)
         {"UUU", 72, 3, 3, 2, tooMany},
     };
     for (const auto& c : cases) {
-        SCOPED_TRACE(&c - cases);
+        SCOPED_TRACE(c.message.toStdString() + ": " + std::to_string(c.count) + " records of " +
+                     std::to_string(c.recordSize));
         CSavedLogArray rows(2);
         rows.SetRecords(RecordOfDay(9));
         ScriptedOperator user;

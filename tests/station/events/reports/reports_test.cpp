@@ -159,44 +159,47 @@ TEST_F(Reports, HoldTheRowsThatEachSettingAsksFor)
         s.m_MessFilter.classes.set(kMessCode4p2 - 1).set(kMessContactId - 1);
     };
     const struct {
+        const char* name;
         ReportKind kind;
         std::function<void(ReportSettings&)> change;
         const char* ids;
     } cases[] = {
-        {Simple, [](auto& s) { s.m_ObjNumbers.m_bUse = true; }, "7 6 5 2"},
-        {Flexible, [](auto&) {}, "7 5 2 1"},
-        {Flexible,
+        {"objects chosen", Simple, [](auto& s) { s.m_ObjNumbers.m_bUse = true; }, "7 6 5 2"},
+        {"everything", Flexible, [](auto&) {}, "7 5 2 1"},
+        {"objects by number", Flexible,
          [](auto& s) {
              s.m_ObjNumbers = {true, "12-13", 1};
          },
          "5 2 1"},
-        {Flexible,
+        {"no object number", Flexible,
          [](auto& s) {
              s.m_ObjNumbers = {true, "", 1};
          },
          ""},
-        {Flexible,
+        {"period", Flexible,
          [](auto& s) {
              s.m_Period = {true, March(2, 12), March(4, 0)};
          },
          "5 2"},
-        {Flexible, [](auto& s) { s.m_bAddPeriodics = true; }, "7 6 5 3 2 1"},
-        {Flexible, [](auto& s) { s.m_bAllowOffedObjects = false; }, "7 2 1"},
-        {Flexible, [](auto& s) { s.m_bOnlyNeedQuit = true; }, "2"},
-        {Flexible, [](auto& s) { s.m_dwOnlyWithUser = true, s.m_byUserNumber = 5; }, "1"},
-        {Flexible, [](auto& s) { s.m_bUseDescrFragment = true, s.m_csDescrFragment = "ЁЖ"; }, "2 1"},
-        {Flexible, [&](auto& s) { useFilter(s), s.m_MessFilter.classOption = true; }, "8 7 4"},
-        {Flexible, [&](auto& s) { useFilter(s), s.m_MessFilter.kinds.set(1); }, "7 5"},
-        {Flexible, [&](auto& s) { useFilter(s), MessFilter_SetCidTexts(s.m_MessFilter, "", "1-2"); }, ""},
-        {OperatorActions, [](auto&) {}, "8 4"},
-        {OperatorActions, [](auto& s) { s.m_bOnlyOperator = true; }, "8"},
+        {"with periodics", Flexible, [](auto& s) { s.m_bAddPeriodics = true; }, "7 6 5 3 2 1"},
+        {"without ignored objects", Flexible, [](auto& s) { s.m_bAllowOffedObjects = false; }, "7 2 1"},
+        {"waiting rows", Flexible, [](auto& s) { s.m_bOnlyNeedQuit = true; }, "2"},
+        {"user", Flexible, [](auto& s) { s.m_dwOnlyWithUser = true, s.m_byUserNumber = 5; }, "1"},
+        {"fragment of the description", Flexible,
+         [](auto& s) { s.m_bUseDescrFragment = true, s.m_csDescrFragment = "ЁЖ"; }, "2 1"},
+        {"message classes", Flexible, [&](auto& s) { useFilter(s), s.m_MessFilter.classOption = true; }, "8 7 4"},
+        {"message kinds", Flexible, [&](auto& s) { useFilter(s), s.m_MessFilter.kinds.set(1); }, "7 5"},
+        {"Contact ID parts", Flexible,
+         [&](auto& s) { useFilter(s), MessFilter_SetCidTexts(s.m_MessFilter, "", "1-2"); }, ""},
+        {"operators", OperatorActions, [](auto&) {}, "8 4"},
+        {"one operator", OperatorActions, [](auto& s) { s.m_bOnlyOperator = true; }, "8"},
     };
     settings.m_ObjNumbers.m_bUse = false;
     const ReportSettings allObjects = settings;
     for (const auto& c : cases) {
         settings = allObjects;
         c.change(settings);
-        EXPECT_EQ(Ids(c.kind), c.ids) << "case " << &c - cases;
+        EXPECT_EQ(Ids(c.kind), c.ids) << c.name;
     }
 }
 
@@ -350,7 +353,7 @@ TEST_F(Reports, TellTheStateBeforeAnObjectsFirstRowFromItsMessage)
         rows.Clear();
         Add({.time = March(2, 0), .address = kGarage});
         Add(row);
-        EXPECT_EQ(TotalHours(), test.hours) << &test - cases;
+        EXPECT_EQ(TotalHours(), test.hours) << "message " << row.code << " of device type " << test.deviceType;
     }
 }
 
