@@ -7,6 +7,7 @@ class ReferenceData;
 struct CJournalElement;
 struct s_ProgramSettings;
 
+/// In the order of the captions in journal_models.cpp.
 enum JournalColumn {
     kJournalDate,
     kJournalTime,

@@ -45,6 +45,8 @@ constexpr ColumnInfo kBriefColumns[] = {
     {40, ""},
 };
 
+static_assert(std::size(kFullColumns) == kJournalId + 1 && std::size(kBriefColumns) == std::size(kFullColumns));
+
 } // namespace
 
 JournalGridModel::JournalGridModel(JournalRowSource& rows, const StationState& state, const ReferenceData& data,
