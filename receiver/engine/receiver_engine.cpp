@@ -15,7 +15,7 @@ constexpr auto kSettingsPeriod = 500ms;
 
 s_consumers_up ConsumersUp(const ReceiverThreads& threads, const s_settings& settings)
 {
-    return {.station = threads.stationLink.IsConnected(),
+    return {.station = threads.stationLink.IsConnected() && !threads.stationLink.HasOtherKey(),
             .cidRelay = settings.cidLink.IsOn() && threads.cidRelay.IsUp(),
             .kyr2000Relay = settings.kyr2000Link.IsOn() && threads.kyr2000Relay.IsUp()};
 }
@@ -113,6 +113,7 @@ s_receiver_status ReceiverEngine::StatusSnapshot() const
     const s_objects_hash& registry = m_handOver->ObjectsRegistry();
     s_receiver_status status{.toolPortRefused = m_threads->progServer.IsPortRefused(),
                              .stationConnected = consumers.station,
+                             .stationHasOtherKey = m_threads->stationLink.HasOtherKey(),
                              .cidRelayUp = consumers.cidRelay,
                              .kyr2000RelayUp = consumers.kyr2000Relay,
                              .stationObjects = {headers.m_table_count_curr, headers.m_table_count_max},

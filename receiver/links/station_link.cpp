@@ -13,6 +13,7 @@ constexpr auto kSilenceTimeout = 65535s;
 // The station calls the receiver lost after 10 s and closes a link that has been silent for 30 s, so an idle receiver
 // must speak.
 constexpr auto kStatusPeriod = 3s;
+constexpr auto kFirstWordPatience = 1s;
 
 } // namespace
 
@@ -34,6 +35,8 @@ void CZorvan3plusClientThread::OnConnected()
     m_reader.Clear();
     m_headersTable = {};
     m_statusTimer = s_TickTimer::Expired(kStatusPeriod);
+    m_hasSpoken = false;
+    m_firstWordTimer.Start(kFirstWordPatience);
 }
 
 void CZorvan3plusClientThread::OnLoopStep()
@@ -49,6 +52,8 @@ void CZorvan3plusClientThread::OnLoopStep()
     if (m_statusTimer.RestartIfExpired())
         SendStatus();
     NextPassWithin(m_statusTimer.TimeToExpiry());
+    if (!m_hasSpoken && !m_firstWordTimer.IsExpired())
+        NextPassWithin(m_firstWordTimer.TimeToExpiry());
     Connection().WriteIfSilent(Connection().Uid());
     SendQueued();
 }
@@ -70,12 +75,23 @@ void CZorvan3plusClientThread::ReadFrames()
     const SOCK_UID uid = Connection().Uid();
     m_reader.Append(Connection().PeekReceived(uid));
     Connection().DropReceived(uid);
-    while (const auto frame = m_reader.ExtractLinkFrame(m_linkKey))
+    const auto hear = [this](bool hasOtherKey) {
+        m_hasSpoken = true;
+        if (m_hasOtherKey.exchange(hasOtherKey) != hasOtherKey)
+            qWarning("station link: %s", hasOtherKey ? "the station has another link key: alarms are held"
+                                                     : "the station has our link key again");
+    };
+    while (const auto frame = m_reader.ExtractLinkFrame(m_linkKey)) {
+        hear(false);
         ProcessStationFrame(*frame);
+    }
+    if (m_reader.TakeDroppedCount() > 0)
+        hear(true);
+}
 
-    // Nothing else shows that the two programs have different link keys.
-    if (const int dropped = m_reader.TakeDroppedCount(); dropped > 0)
-        qDebug("CZorvan3plusClientThread - unreadable frames from the station: %d", dropped);
+bool CZorvan3plusClientThread::MaySendAlarms() const
+{
+    return !m_hasOtherKey && (m_hasSpoken || m_firstWordTimer.IsExpired());
 }
 
 void CZorvan3plusClientThread::ProcessStationFrame(const s_link_frame& frame)
@@ -133,7 +149,7 @@ bool CZorvan3plusClientThread::SendOldest()
 {
     PopOldestIfTaken();
     auto record = m_shared.stationQueue.Peek();
-    if (!record || m_oldestEndsAt)
+    if (!record || m_oldestEndsAt || !MaySendAlarms())
         return false;
 
     // The station numbers partitions from 1.

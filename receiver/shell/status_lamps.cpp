@@ -173,7 +173,9 @@ LinkLamps::LinkLamps()
 void LinkLamps::Show(const s_receiver_status& status, const s_settings& settings)
 {
     m_objectCounter->setText(ObjectCounterText(status));
-    Light(*m_station, EndpointText("Zorvan3+", settings.station.host, settings.station.port), status.stationConnected);
+    const QString station = EndpointText("Zorvan3+", settings.station.host, settings.station.port);
+    Light(*m_station, station + (status.stationHasOtherKey ? " - у станции другой ключ связи!" : ""),
+          status.stationConnected);
     UpdateRelayLamp(*m_cidRelay, "CID:", settings.cidLink, status.cidRelayUp);
     UpdateRelayLamp(*m_kyr2000Relay, "ПКП К2000:", settings.kyr2000Link, status.kyr2000RelayUp);
 }

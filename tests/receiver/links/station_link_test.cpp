@@ -116,6 +116,21 @@ TEST_F(StationLink, KeepsRecordsWhileTheStationIsAwayAndFollowsItToANewPort)
     ASSERT_TRUE(moved.AwaitAlarms(1));
 }
 
+TEST_F(StationLink, KeepsRecordsFromAStationThatCouldNotReadThem)
+{
+    FakeStation other(true, "some other's key");
+    m_link.SetEndpoint({"127.0.0.1", other.Port()});
+    ASSERT_TRUE(WaitFor([&] { return m_link.HasOtherKey(); }));
+    Queue(1);
+    m_clock.Advance(5s);
+    RunEventsFor(100ms);
+    EXPECT_EQ(m_shared.stationQueue.Size(), 1u);
+
+    m_link.SetEndpoint({"127.0.0.1", m_station.Port()});
+    EXPECT_TRUE(m_station.AwaitAlarms(1));
+    EXPECT_FALSE(m_link.HasOtherKey());
+}
+
 TEST_F(StationLink, LeavesRecordsQueuedWhileTheStationStalls)
 {
     m_station.SetStalled(true);

@@ -1,5 +1,7 @@
 #include "tests/support/receiver/fake_station.h"
 
+#include "common/link_envelope.h"
+
 #include <QJsonDocument>
 
 #include <gtest/gtest.h>
@@ -36,7 +38,11 @@ int SwappedXmodemCrc(const QByteArray& bytes)
 
 } // namespace
 
-FakeStation::FakeStation(bool listening, QByteArray key) : TcpPeer(listening), m_key(std::move(key)) {}
+FakeStation::FakeStation(bool listening, QByteArray key)
+    : TcpPeer(listening, EncodeLinkJson("{}", {LinkDirection::ToReceiver, LinkPayload::HeadersTable}, key)),
+      m_key(std::move(key))
+{
+}
 
 const std::vector<QJsonObject>& FakeStation::Alarms()
 {

@@ -6,7 +6,7 @@
 #include <QTcpServer>
 #include <QTcpSocket>
 
-TcpPeer::TcpPeer(bool listening) : m_port(FreePort())
+TcpPeer::TcpPeer(bool listening, QByteArray greeting) : m_port(FreePort()), m_greeting(std::move(greeting))
 {
     m_thread.Start();
     if (listening)
@@ -65,6 +65,7 @@ void TcpPeer::Accept()
         if (socket == m_socket)
             m_connected = false;
     });
+    socket->write(m_greeting);
     m_connected = true;
     ++m_connectionCount;
 }

@@ -13,8 +13,8 @@ class QTcpSocket;
 /// reading while the test's thread is stopping the receiver. It talks to the newest connection.
 class TcpPeer {
 public:
-    /// Takes a free port and listens on it, unless `listening` is false.
-    explicit TcpPeer(bool listening = true);
+    /// Takes a free port and listens on it, unless `listening` is false. Each caller gets the greeting.
+    explicit TcpPeer(bool listening = true, QByteArray greeting = {});
 
     quint16 Port() const { return m_port; }
     void Listen();
@@ -37,6 +37,7 @@ private:
     void Read();
 
     const quint16 m_port;
+    const QByteArray m_greeting;
     s_MutexedValue<QByteArray> m_received;
     std::atomic<bool> m_connected = false;
     std::atomic<int> m_connectionCount = 0;
