@@ -1,5 +1,7 @@
 #include "platform/awake/desktop_locks.h"
 
+#include "platform/program_log.h"
+
 #include <QCoreApplication>
 #include <QDBusConnectionInterface>
 #include <QDBusMessage>
@@ -79,6 +81,7 @@ DesktopLocks::DesktopLocks(const QString& reason) : m_reason(reason)
     m_thread.setObjectName("stay awake");
     m_thread.start();
     Post([this] {
+        LogNoRepeatsOfThisThread(); // A service that refuses is asked every minute.
         auto* retry = new QTimer(this);
         retry->callOnTimeout(this, &DesktopLocks::AskAll);
         retry->start(kRetryPeriod);
