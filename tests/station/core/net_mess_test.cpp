@@ -76,6 +76,7 @@ TEST(NetMess, BodyRefusesLongPacketsAndForgetsProcessingMarks)
 TEST(NetMessKindFlags, ServiceKindsAlwaysRunAndUnknownOnesNever)
 {
     s_NetMessKindFlags holds;
+    holds.SetAllOn();
     const auto heldKinds = [&holds] {
         std::string kinds = "QNUABPSZ0";
         std::erase_if(kinds, [&holds](char kind) { return !holds.GetByLetter(kind); });
