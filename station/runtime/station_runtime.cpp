@@ -99,6 +99,7 @@ StationRuntime::StationRuntime(const RuntimeOptions& options, OperatorInterface&
     connect(&m_parts->journal, &Journal::LampsChanged, this, &StationRuntime::LampsChanged);
     connect(&m_parts->refresh, &DataRefresh::LampsChanged, this, &StationRuntime::LampsChanged);
     connect(&m_parts->supervisor, &Supervisor::LampsChanged, this, &StationRuntime::LampsChanged);
+    connect(&m_parts->network, &StationNetwork::LampsChanged, this, &StationRuntime::LampsChanged);
     connect(&m_parts->refresh, &DataRefresh::Reloaded, this, &StationRuntime::StateChanged);
 
     StationNetwork& network = m_parts->network;

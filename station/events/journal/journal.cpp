@@ -2,14 +2,12 @@
 
 #include "common/threads/tick_timer.h"
 #include "platform/time/clock.h"
-#include "station/core/codec/lz.h"
 #include "station/core/operator_interface.h"
 #include "station/core/records/net_mess.h"
 #include "station/database/station_state.h"
 #include "station/events/journal/acknowledgement_refresh.h"
 #include "station/events/journal/journal_columns.h"
 #include "station/objects/event_codes.h"
-#include "station/objects/lamps/lamp_sync.h"
 #include "station/objects/reference_data.h"
 
 #include <QScopedValueRollback>
@@ -17,7 +15,6 @@
 namespace {
 
 constexpr auto kBannerDelay = 3s;
-constexpr int kMaxLampListSize = 16 << 20;
 
 // Workstations stamp acknowledgements by their own clocks and commit them in any order, so a refresh looks a little
 // further back than the latest stamp it has seen.
@@ -314,17 +311,6 @@ void Journal::Refilter()
 {
     m_journalRows.Refilter();
     m_refiltered = true;
-}
-
-bool Journal::ApplyServerLampStates(const QByteArray& packed)
-{
-    const auto list = ARCH::LZ::DecompressVector(packed, kMaxLampListSize);
-    if (!list || !m_state.m_bDataLoaded ||
-        !m_a_ConditionsNP_lampsyncro_bin_ParseObjectsListAndSetToLamps(m_data.m_Objects, m_state.Workstation(), *list,
-                                                                       m_data.m_NewerThanServerLamps))
-        return false;
-    emit LampsChanged();
-    return true;
 }
 
 void Journal::SetGroupFilter(bool on)

@@ -41,9 +41,6 @@ public:
     /// After a change of which objects this workstation shows. The red lamps follow at the next correction.
     void Refilter();
 
-    /// On a client: takes over the packed lamp states that the server has sent. False when they are broken.
-    bool ApplyServerLampStates(const QByteArray& packed);
-
     bool IsGroupFilterOn() const { return m_journalRows.Filter().workstationOn; }
     /// While it is on, as at the start, only the objects of this workstation's groups are shown.
     void SetGroupFilter(bool on);

@@ -1,11 +1,14 @@
 #include "station/objects/lamps/lamp_sync.h"
 
 #include "common/bytes/byte_io.h"
+#include "station/core/codec/lz.h"
 #include "station/core/rights/workstation_number.h"
 #include "station/objects/objects_list.h"
 #include "station/objects/reference/object_groups.h"
 
 namespace {
+
+constexpr int kMaxListSize = 16 << 20;
 
 enum StateBit : quint16 {
     kTestDue = 0x001,
@@ -143,6 +146,14 @@ bool m_a_ConditionsNP_lampsyncro_bin_ParseObjectsListAndSetToLamps(CZV3ObjectsLi
     for (int position = 0; position < list.size(); position += kLampSyncItemSize)
         ApplyItem(ByteReader(list, position), objects, newerHere);
     return true;
+}
+
+bool ApplyPackedLampStates(CZV3ObjectsList& objects, quint8 workstation, const QByteArray& packed,
+                           const std::set<s_ObjAddr>& newerHere)
+{
+    const auto list = ARCH::LZ::DecompressVector(packed, kMaxListSize);
+    return list &&
+           m_a_ConditionsNP_lampsyncro_bin_ParseObjectsListAndSetToLamps(objects, workstation, *list, newerHere);
 }
 
 void m_a_ConditionsNP_lampsyncro_ClearLampVisualForDebug(CZV3ObjectsList& objects, quint8 workstation, s_ObjAddr key)

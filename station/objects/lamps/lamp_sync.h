@@ -32,6 +32,9 @@ std::optional<LampSyncFingerprint> m_a_ConditionsNP_lampsyncro_bin_Make_CRC_list
 bool m_a_ConditionsNP_lampsyncro_bin_ParseObjectsListAndSetToLamps(CZV3ObjectsList& objects, quint8 workstation,
                                                                    const QByteArray& list,
                                                                    const std::set<s_ObjAddr>& newerHere = {});
+/// The same for the list as it comes over the network.
+bool ApplyPackedLampStates(CZV3ObjectsList& objects, quint8 workstation, const QByteArray& packed,
+                           const std::set<s_ObjAddr>& newerHere);
 /// On a client, forgets what the server has sent of one object or of all, so that it is sent again.
 void m_a_ConditionsNP_lampsyncro_ClearLampVisualForDebug(CZV3ObjectsList& objects, quint8 workstation, s_ObjAddr key);
 void m_a_ConditionsNP_lampsyncro_ClearLampVisualForDebug__for_all(CZV3ObjectsList& objects, quint8 workstation);

@@ -1,6 +1,4 @@
-#include "station/core/codec/lz.h"
 #include "station/core/json.h"
-#include "station/objects/lamps/lamp_sync.h"
 #include "tests/support/events/processing_station.h"
 
 #include <gmock/gmock.h>
@@ -266,27 +264,6 @@ TEST_F(JournalTest, AFailingLoadIsReportedOnceAndCatchesUpLater)
     db.Open(location);
     Load();
     EXPECT_EQ(rows.Count(), 1);
-}
-
-TEST_F(JournalTest, AClientTakesOverTheServersLampsUnlessTheFileIsBroken)
-{
-    ProcessingStation client(*this, 2);
-    const CObjectCondition& copy = *client.data.m_Objects.m_a_ConditionsNP_GetRawPtr(kShop);
-    shop.m_bIsArmed = true;
-    const QByteArray list =
-        m_a_ConditionsNP_lampsyncro_bin_MakeObjectsList(data.m_Objects, client.data.m_a_ObjGroups, 2);
-
-    EXPECT_FALSE(client.journal.ApplyServerLampStates(ARCH::LZ::Compress(list.chopped(1), ARCH::LZ::Mode::Raw)));
-    EXPECT_FALSE(copy.m_bIsArmed);
-    EXPECT_TRUE(client.journal.ApplyServerLampStates(ARCH::LZ::Compress(list, ARCH::LZ::Mode::Raw)));
-    EXPECT_TRUE(copy.m_bIsArmed);
-
-    // This list was made before the alarm and comes after it.
-    Receive(kShop, kMessZoneAlarm, 1);
-    client.TakeCopiesFrom(*this);
-    ASSERT_EQ(copy.ma_AZM, 1u);
-    EXPECT_TRUE(client.journal.ApplyServerLampStates(ARCH::LZ::Compress(list, ARCH::LZ::Mode::Raw)));
-    EXPECT_EQ(copy.ma_AZM, 1u);
 }
 
 TEST_F(JournalTest, AHiddenAlarmStaysInTheBottomTableUntilAnOperatorClearsIt)

@@ -2,6 +2,7 @@
 #include "common/text/cp1251.h"
 #include "platform/storage/files.h"
 #include "platform/storage/installation.h"
+#include "station/core/codec/lz.h"
 #include "station/events/processing/row_queue.h"
 #include "station/objects/lamps/lamp_sync.h"
 #include "station/objects/object_edit_request.h"
@@ -546,6 +547,31 @@ TEST_F(ProcessorTest, AClientSoundsForWhatTheServerJournals)
     }
     EXPECT_THAT(StoredCodes(), SizeIs(3));
     EXPECT_EQ(client.outputs.sirens, 3);
+}
+
+TEST_F(ProcessorTest, AClientTakesOverTheServersLampsUnlessTheFileIsBroken)
+{
+    ProcessingStation client(*this, 2);
+    const CObjectCondition& copy = *client.data.m_Objects.m_a_ConditionsNP_GetRawPtr(kShop);
+    shop.m_bIsArmed = true;
+    const QByteArray list =
+        m_a_ConditionsNP_lampsyncro_bin_MakeObjectsList(data.m_Objects, client.data.m_a_ObjGroups, 2);
+
+    const auto take = [&client](const QByteArray& sent) {
+        return ApplyPackedLampStates(client.data.m_Objects, 2, ARCH::LZ::Compress(sent, ARCH::LZ::Mode::Raw),
+                                     client.data.m_NewerThanServerLamps);
+    };
+    EXPECT_FALSE(take(list.chopped(1)));
+    EXPECT_FALSE(copy.m_bIsArmed);
+    EXPECT_TRUE(take(list));
+    EXPECT_TRUE(copy.m_bIsArmed);
+
+    // This list was made before the alarm and comes after it.
+    Receive(kShop, kMessZoneAlarm, 1);
+    client.TakeCopiesFrom(*this);
+    ASSERT_EQ(copy.ma_AZM, 1u);
+    EXPECT_TRUE(take(list));
+    EXPECT_EQ(copy.ma_AZM, 1u);
 }
 
 TEST_F(ProcessorTest, AClientsCommandsReachTheServerWhole)

@@ -8,6 +8,7 @@
 #include "station/events/journal/journal.h"
 #include "station/events/message_processor.h"
 #include "station/network/workstations/client_login.h"
+#include "station/objects/lamps/lamp_sync.h"
 #include "station/objects/reference_data.h"
 #include "station/objects/reload/reload.h"
 #include "station/runtime/build_date.h"
@@ -267,8 +268,11 @@ void StationNetwork::FollowServer()
         if (refusal == Refusal::WorkstationMayNotControl || refusal == Refusal::WorkstationMayNotConfigure)
             TakeBackRefusedCommands(m_station.processor.Context());
     }
-    if (const auto lamps = m_clientFiles.TakeServerLamps())
-        m_station.journal.ApplyServerLampStates(*lamps);
+    if (const auto lamps = m_clientFiles.TakeServerLamps()) {
+        ReferenceData& data = m_station.data;
+        if (ApplyPackedLampStates(data.m_Objects, m_station.state.Workstation(), *lamps, data.m_NewerThanServerLamps))
+            emit LampsChanged();
+    }
     if (m_digestDue.IsExpired()) {
         if (const auto digest = BaseDigestForServer(m_station.data, m_station.state)) {
             m_station.data.m_NewerThanServerLamps.clear();

@@ -55,6 +55,8 @@ public:
 signals:
     /// Comes every three seconds while `NeedsRestart`.
     void ServerLost();
+    /// By the server.
+    void LampsChanged();
 
 private:
     std::vector<quint8> AuthorisedClients() const override;
