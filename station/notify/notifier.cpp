@@ -72,8 +72,11 @@ bool Notifier::Send(const s_SendQueueItem& item)
         return false;
     const auto way = m_a_SendWays_ResolveWayForAddress(m_ways, item.wayGuid, item.recipient, WayUnderTest());
     const auto channel = way ? ChannelOf(*way) : std::nullopt;
-    if (!channel)
+    if (!channel) {
+        if (way)
+            m_mutedWay = way->GetDisplayName();
         return false;
+    }
 
     s_SendQueueItem content = item;
     content.text = item.text.right(kMaxTextLength);
@@ -189,9 +192,13 @@ void Notifier::TellOperator()
     const auto longestWait = std::max({m_mail.LongestWait(), m_smsService.LongestWait(),
                                        m_modemQueues ? m_modemQueues->Waiting().LongestWait() : 0ms});
     const bool isStuck = longestWait > kLongestWait;
-    if ((!m_hasLosses && !isStuck) || !m_notices.RestartIfExpired())
+    if ((!m_hasLosses && !isStuck && m_mutedWay.isEmpty()) || !m_notices.RestartIfExpired())
         return;
-    if (std::exchange(m_hasLosses, false))
+    if (const QString way = std::exchange(m_mutedWay, {}); !way.isEmpty())
+        m_operator.Notify({QString("Способ отправки \"%1\" не отправил сообщение.\n"
+                                   "Выберите для него другого провайдера СМС.")
+                               .arg(way)});
+    else if (std::exchange(m_hasLosses, false))
         m_operator.Notify({"Некоторые СМС или письма не отправлены.\n"
                            "Какие именно, показывает отчёт по отправленным СМС."});
     else

@@ -134,6 +134,8 @@ TEST_F(NotifierTest, WhatCannotBeSentLeavesNoRow)
     ways[switchedOff].SetIsOn(false);
     EXPECT_FALSE(notifier.Send({switchedOff, "текст", kAddress}));
     EXPECT_FALSE(notifier.Send({SmsWay(kSmsProviderNone), "текст", kPhone}));
+    notifier.SmsHttp_UpdateQueueRows();
+    EXPECT_TRUE(ui.WasTold("Выберите для него другого провайдера СМС"));
     EXPECT_FALSE(notifier.Send({m_a_SendWays_GetGuidOfDefaultWay(ways, e_defaultness_byAddress), "текст", "12-34"}));
 
     StationState basic(Edition::Basic);
