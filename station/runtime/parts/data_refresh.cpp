@@ -55,6 +55,8 @@ DataRefresh::DataRefresh(const StationContext& station, FireMonitoring& fireMoni
 bool DataRefresh::LoadWorkingData(Progress* progress)
 {
     StationState& state = m_station.state;
+    // Everything is read anew, so a reload that failed before a restart is over.
+    m_reloadFails = false;
     // A station that moves in brings the snapshot before its database is restored. A database that does not answer
     // fails the load too, which reports it.
     std::ignore = TryDatabase([&] {

@@ -128,6 +128,19 @@ TEST_F(Upkeep, WhileAReloadKeepsFailingTheOperatorIsToldAndAlarmsGoByTheOldData)
     EXPECT_EQ(ui.Notices().size(), told);
 }
 
+TEST_F(Upkeep, ARestartEndsTheNoticesOfAReloadThatFailedBeforeIt)
+{
+    StartWithShop();
+    db.Execute("alter table WS_RIGHTS alter CAN_REPORT to CAN_REPORT_GONE");
+    data.m_db_changes_list[WatchedTable::WorkstationRights].changed = true;
+    Pass(2s);
+    db.Execute("alter table WS_RIGHTS alter CAN_REPORT_GONE to CAN_REPORT");
+    runtime.StopWork();
+    runtime.StartWork();
+    Pass(70s);
+    EXPECT_FALSE(ui.WasTold("по прежним данным"));
+}
+
 TEST_F(Upkeep, AnotherWorkstationsEditArrivesWithoutResettingTheJournal)
 {
     Start();
