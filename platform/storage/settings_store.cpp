@@ -23,7 +23,9 @@ QString StorePath()
 bool HasRoomToAdd(const QString& entry)
 {
     constexpr int kLongestEscape = 6;
-    const QByteArray filler(static_cast<int>(QFileInfo(StorePath()).size()) + kLongestEscape * entry.size(), ' ');
+    constexpr int kLockFileBlock = 4096; // QSettings locks the store with a file of its own.
+    const auto size = static_cast<int>(QFileInfo(StorePath()).size());
+    const QByteArray filler(kLockFileBlock + size + kLongestEscape * entry.size(), ' ');
     QTemporaryFile probe(StorePath());
     return probe.open() && probe.write(filler) == filler.size() && probe.flush();
 }

@@ -150,10 +150,13 @@ TEST(FullDisk, IsReportedAndCostsNoFileItsContent)
     rlimit usual{};
     ::getrlimit(RLIMIT_FSIZE, &usual);
     const rlimit twoBytes{2, usual.rlim_max};
+    const rlimit oneBlock{4096, usual.rlim_max}; // It would go to the lock file of the store.
     const auto handler = std::signal(SIGXFSZ, SIG_IGN);
     ::setrlimit(RLIMIT_FSIZE, &twoBytes);
     const Status replaced = ReplaceFile(path, "new");
-    const bool stored = key.WriteString("name", "new");
+    bool stored = key.WriteString("name", "new");
+    ::setrlimit(RLIMIT_FSIZE, &oneBlock);
+    stored |= key.WriteString("name", "new");
     ::setrlimit(RLIMIT_FSIZE, &usual);
     std::signal(SIGXFSZ, handler);
 
