@@ -160,10 +160,23 @@ void ReceiverEngine::PublishSettings()
     // On the defaults the receiver would be deaf, and call the station as if all were well.
     if (!m_settingsFault.isEmpty())
         return;
+    if (m_threads->stationLink.HasOtherKey())
+        FollowLinkKey();
     m_shared->Publish(m_settings);
     m_threads->ApplyLinkSettings(m_settings);
     // The station takes one receiver at a time, and this one would keep the place from the other.
     m_threads->stationLink.SetSwitch(!IsShutOut());
+}
+
+/// A restart with the mended key would lose the alarms that have been held for want of it.
+void ReceiverEngine::FollowLinkKey()
+{
+    const QDateTime changed = QFileInfo(ConfigJsonPath()).lastModified();
+    if (std::exchange(m_linkKeyReadFrom, changed) == changed)
+        return;
+    s_settings mended;
+    if (mended.LoadFromFile(ConfigJsonPath()))
+        m_settings.keys.link = mended.keys.link;
 }
 
 /// Another program, most likely a receiver too, holds every device port, and nothing is left to deliver.

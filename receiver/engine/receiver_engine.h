@@ -6,6 +6,8 @@
 #include "receiver/settings/settings.h"
 #include "receiver/transport/message_list.h"
 
+#include <QDateTime>
+
 #include <memory>
 
 class HandOver;
@@ -63,12 +65,14 @@ signals:
 private:
     void ReadSettings();
     void PublishSettings();
+    void FollowLinkKey();
     bool IsShutOut() const;
     void RunHandOver();
     void RunEverySecond();
 
     s_settings m_settings;
     QString m_settingsFault;
+    QDateTime m_linkKeyReadFrom; ///< The time of the file.
     s_loader_items_store m_messages;
     std::vector<s_session_entry> m_devices;
 

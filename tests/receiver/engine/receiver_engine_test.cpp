@@ -142,6 +142,26 @@ TEST_F(Engine, OpensNothingAndCallsNobodyUntilItsConfigurationCanBeRead)
     EXPECT_EQ(engine.SettingsFault(), "");
 }
 
+TEST_F(Engine, FollowsALinkKeyThatIsMendedWhileItsAlarmsWait)
+{
+    const QByteArray key = "Another link key";
+    FakeStation station(true, key);
+    s_settings settings;
+    settings.station = {"127.0.0.1", station.Port()};
+    settings.common.fendix4tech_port = 0;
+    ASSERT_TRUE(settings.SaveToFile(ConfigJsonPath()));
+    ReceiverEngine engine;
+    engine.Start();
+    ASSERT_TRUE(WaitFor([&] { return engine.StatusSnapshot().stationHasOtherKey; }));
+
+    settings.keys.link = key;
+    ASSERT_TRUE(settings.SaveToFile(ConfigJsonPath()));
+    ASSERT_TRUE(WaitFor([&] { return engine.Settings().keys.link == key; }));
+    station.GoAway();
+    station.Listen();
+    EXPECT_TRUE(WaitFor([&] { return engine.StatusSnapshot().stationConnected; }));
+}
+
 /// No run of the hand-over uses up its time, however slow the machine.
 class EngineOnAFrozenClock : public Engine {
 protected:
