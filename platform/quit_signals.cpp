@@ -8,7 +8,6 @@
 #include <cerrno>
 #include <csignal>
 #include <cstdlib>
-#include <future>
 #include <thread>
 
 namespace platform {
@@ -84,13 +83,12 @@ void KeepQuitSignalHandlers(const std::function<void()>& work)
 
 void DestroyOrExit(std::unique_ptr<QObject> application, int exitCode)
 {
-    std::promise<void> destroyed;
-    const std::jthread watchdog([exitCode, done = destroyed.get_future()] {
-        if (done.wait_for(kDestructionPatience) == std::future_status::timeout)
-            std::_Exit(exitCode);
-    });
+    // It outlives this call: the libraries wait for their threads once more after the end of main.
+    std::thread([exitCode] {
+        std::this_thread::sleep_for(kDestructionPatience);
+        std::_Exit(exitCode);
+    }).detach();
     application.reset();
-    destroyed.set_value();
 }
 
 } // namespace platform

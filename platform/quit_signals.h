@@ -27,9 +27,9 @@ bool WasAskedToQuit();
 /// Runs `work` and then puts back the handling of those signals, for a library that installs its own.
 void KeepQuitSignalHandlers(const std::function<void()>& work);
 
-/// Destroys the application object of a program that has stopped its work and saved everything. Qt would wait there for
-/// each host name that is still being looked up, for as long as a silent name server is given; instead the process
-/// then ends at once with `exitCode`.
+/// The last step of main, in a program that has stopped its work and saved everything: destroys the application object.
+/// Qt and other libraries would wait there, and again after main, for each thread that hangs in a silent name server or
+/// desktop service; instead the process then ends at once with `exitCode`.
 void DestroyOrExit(std::unique_ptr<QObject> application, int exitCode);
 
 } // namespace platform

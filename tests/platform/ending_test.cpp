@@ -29,14 +29,20 @@ TEST(EndMarkedProcess, WaitsForOneAtWorkButNotForOneThatHasNotHeard)
     EXPECT_EQ(busy.exitStatus(), QProcess::NormalExit);
 }
 
-TEST(DestroyOrExit, DoesNotWaitForAnApplicationThatHangs)
+TEST(DestroyOrExit, WaitsNeitherForAnApplicationNorForALibraryThatHangs)
 {
+    static const auto hang = [] { std::this_thread::sleep_for(24h); };
     struct Hanging : QObject {
-        ~Hanging() override { std::this_thread::sleep_for(24h); }
+        ~Hanging() override { hang(); }
     };
     GTEST_FLAG_SET(death_test_style, "threadsafe");
-    platform::DestroyOrExit(std::make_unique<QObject>(), 1);
     EXPECT_EXIT(platform::DestroyOrExit(std::make_unique<Hanging>(), 7), testing::ExitedWithCode(7), "");
+    const auto leaveMain = [] {
+        std::atexit(hang);
+        platform::DestroyOrExit(std::make_unique<QObject>(), 7);
+        std::exit(7);
+    };
+    EXPECT_EXIT(leaveMain(), testing::ExitedWithCode(7), "");
 }
 
 TEST(ReplaceThisProcess, KeepsItsNumberButNoOpenFile)
