@@ -4,11 +4,11 @@
 #include <QDeadlineTimer>
 #include <QDir>
 
+#include <pulse/ext-stream-restore.h>
 #include <pulse/pulseaudio.h>
 
 #include <algorithm>
 #include <memory>
-#include <optional>
 
 namespace platform {
 namespace {
@@ -16,17 +16,32 @@ namespace {
 /// A sound server makes this one where the computer has no device.
 constexpr auto kDummySink = "auto_null";
 
-using Answer = std::optional<SoundPath>;
+struct Inquiry {
+    bool hasDevice = false;
+    bool isMuted = false;
+    bool isAnswered = false;
+};
 
-void OnSink(pa_context* /*server*/, const pa_sink_info* sink, int /*end*/, void* answer)
+/// The server keeps what its mixer was last told about this program for ever, also over a restart.
+void OnRememberedStream(pa_context* /*server*/, const pa_ext_stream_restore_info* stream, int /*end*/, void* inquiry)
 {
-    auto& found = *static_cast<Answer*>(answer);
-    if (found)
-        return; // The end of the list.
-    if (!sink || qstrcmp(sink->name, kDummySink) == 0)
-        found = SoundPath::NoDevice;
-    else
-        found = sink->mute || pa_cvolume_is_muted(&sink->volume) ? SoundPath::Muted : SoundPath::Works;
+    static const QByteArray ours = "sink-input-by-application-name:" + QCoreApplication::applicationName().toUtf8();
+    auto& found = *static_cast<Inquiry*>(inquiry);
+    if (!stream)
+        found.isAnswered = true; // The end of the list, or a server that remembers nothing.
+    else if (stream->name == ours)
+        found.isMuted |= stream->mute || (pa_cvolume_valid(&stream->volume) && pa_cvolume_is_muted(&stream->volume));
+}
+
+void OnSink(pa_context* server, const pa_sink_info* sink, int /*end*/, void* inquiry)
+{
+    auto& found = *static_cast<Inquiry*>(inquiry);
+    if (sink) {
+        found.hasDevice = qstrcmp(sink->name, kDummySink) != 0;
+        found.isMuted = sink->mute || pa_cvolume_is_muted(&sink->volume);
+    } else {
+        pa_operation_unref(pa_ext_stream_restore_read(server, OnRememberedStream, inquiry));
+    }
 }
 
 bool HasSoundCard()
@@ -44,15 +59,15 @@ SoundPath FindSoundPath(std::chrono::milliseconds patience)
         pa_context_new(pa_mainloop_get_api(loop.get()), qUtf8Printable(QCoreApplication::applicationName())),
         &pa_context_unref);
 
-    Answer answer;
+    Inquiry inquiry;
     const QDeadlineTimer deadline(patience);
     pa_context_connect(server.get(), nullptr, PA_CONTEXT_NOAUTOSPAWN, nullptr);
-    for (bool asked = false; !answer;) {
+    for (bool asked = false; !inquiry.isAnswered;) {
         const pa_context_state_t state = pa_context_get_state(server.get());
         if (!PA_CONTEXT_IS_GOOD(state))
             return HasSoundCard() ? SoundPath::Works : SoundPath::NoDevice;
         if (state == PA_CONTEXT_READY && !std::exchange(asked, true))
-            pa_operation_unref(pa_context_get_sink_info_by_name(server.get(), "@DEFAULT_SINK@", OnSink, &answer));
+            pa_operation_unref(pa_context_get_sink_info_by_name(server.get(), "@DEFAULT_SINK@", OnSink, &inquiry));
 
         const qint64 left = deadline.remainingTimeNSecs() / 1000;
         if (left <= 0)
@@ -61,7 +76,9 @@ SoundPath FindSoundPath(std::chrono::milliseconds patience)
             pa_mainloop_dispatch(loop.get());
     }
     pa_context_disconnect(server.get());
-    return *answer;
+    if (!inquiry.hasDevice)
+        return SoundPath::NoDevice;
+    return inquiry.isMuted ? SoundPath::Muted : SoundPath::Works;
 }
 
 } // namespace platform

@@ -1,6 +1,7 @@
 #include "platform/sound_path.h"
 #include "tests/support/wait_for.h"
 
+#include <QCoreApplication>
 #include <QProcess>
 #include <QTemporaryDir>
 
@@ -43,12 +44,30 @@ private:
     QProcess m_process;
 };
 
+/// In the mixer, which remembers it after the program's end. `stream` counts those that the server has played.
+void MuteProgram(const QString& name, int stream)
+{
+    QProcess player;
+    player.start("pacat", {"--client-name=" + name, "/dev/zero"});
+    EXPECT_TRUE(WaitFor([&] {
+        return QProcess::execute("pactl", {"set-sink-input-mute", QString::number(stream), "1"}) == 0;
+    }));
+    player.kill();
+    player.waitForFinished();
+}
+
 TEST(SoundPath, SaysWhyNothingWouldBeHeard)
 {
     {
         SoundServer server("module-null-sink sink_name=speaker");
         EXPECT_EQ(Found(), SoundPath::Works);
         ASSERT_EQ(QProcess::execute("pactl", {"set-sink-mute", "speaker", "1"}), 0);
+        EXPECT_EQ(Found(), SoundPath::Muted);
+        ASSERT_EQ(QProcess::execute("pactl", {"set-sink-mute", "speaker", "0"}), 0);
+        ASSERT_EQ(QProcess::execute("pactl", {"load-module", "module-stream-restore"}), 0);
+        MuteProgram("another", 0);
+        EXPECT_EQ(Found(), SoundPath::Works);
+        MuteProgram(QCoreApplication::applicationName(), 1);
         EXPECT_EQ(Found(), SoundPath::Muted);
         server.SendSignal(SIGSTOP);
         EXPECT_EQ(Found(), SoundPath::Stuck);
