@@ -183,6 +183,9 @@ void ReceiverEngine::FollowLinkKey()
 bool ReceiverEngine::IsShutOut() const
 {
     const s_receiver_status status = StatusSnapshot();
+    // A TCP port that is full of devices does not listen either.
+    if (std::ranges::any_of(status.tcp, [](const auto& server) { return server.socketCount > 0; }))
+        return false;
     const auto hasAny = [&status](bool s_device_server_status::*state) {
         return std::ranges::any_of(status.tcp, state) || std::ranges::any_of(status.udp, state);
     };

@@ -1,6 +1,7 @@
 #include "common/link_envelope.h"
 #include "platform/storage/files.h"
 #include "receiver/devices/packets/device_command.h"
+#include "receiver/devices/tcp_device_server.h"
 #include "receiver/engine/receiver_engine.h"
 #include "tests/support/free_port.h"
 #include "tests/support/idle_threads.h"
@@ -11,6 +12,8 @@
 #include "tests/support/test_clock.h"
 
 #include <QFile>
+#include <QTcpSocket>
+#include <QUdpSocket>
 
 #include <numeric>
 
@@ -114,6 +117,22 @@ TEST_F(Engine, LeavesTheStationToTheReceiverThatHoldsItsPorts)
 
     first.engine.Stop();
     EXPECT_TRUE(WaitFor([&] { return second.StatusSnapshot().udp[3].listening && station.IsConnected(); }));
+}
+
+TEST_F(Engine, KeepsTheStationWhileTheOnlyPortThatItGotIsFull)
+{
+    Site site;
+    QUdpSocket other;
+    ASSERT_TRUE(other.bind(QHostAddress::AnyIPv4, site.port));
+    site.engine.Start();
+    ASSERT_TRUE(site.Await([](const auto& status) { return status.udp[3].refused && status.stationConnected; }));
+
+    std::vector<QTcpSocket> devices(C_TCP_devices_server_thread::kMaxConnections);
+    for (QTcpSocket& device : devices)
+        device.connectToHost("127.0.0.1", site.port);
+    ASSERT_TRUE(site.Await([](const auto& status) { return !status.tcp[0].listening; }));
+    RunEventsFor(1500ms);
+    EXPECT_EQ(site.station.ConnectionCount(), 1);
 }
 
 TEST_F(Engine, OpensNothingAndCallsNobodyUntilItsConfigurationCanBeRead)
