@@ -15,7 +15,7 @@ constexpr auto kSettingsPeriod = 500ms;
 
 s_consumers_up ConsumersUp(const ReceiverThreads& threads, const s_settings& settings)
 {
-    return {.station = threads.stationLink.IsConnected() && !threads.stationLink.HasOtherKey(),
+    return {.station = threads.stationLink.HasStation(),
             .cidRelay = settings.cidLink.IsOn() && threads.cidRelay.IsUp(),
             .kyr2000Relay = settings.kyr2000Link.IsOn() && threads.kyr2000Relay.IsUp()};
 }

@@ -13,7 +13,6 @@ constexpr auto kSilenceTimeout = 65535s;
 // The station calls the receiver lost after 10 s and closes a link that has been silent for 30 s, so an idle receiver
 // must speak.
 constexpr auto kStatusPeriod = 3s;
-constexpr auto kFirstWordPatience = 1s;
 
 } // namespace
 
@@ -36,7 +35,6 @@ void CZorvan3plusClientThread::OnConnected()
     m_headersTable = {};
     m_statusTimer = s_TickTimer::Expired(kStatusPeriod);
     m_hasSpoken = false;
-    m_firstWordTimer.Start(kFirstWordPatience);
 }
 
 void CZorvan3plusClientThread::OnLoopStep()
@@ -52,8 +50,6 @@ void CZorvan3plusClientThread::OnLoopStep()
     if (m_statusTimer.RestartIfExpired())
         SendStatus();
     NextPassWithin(m_statusTimer.TimeToExpiry());
-    if (!m_hasSpoken && !m_firstWordTimer.IsExpired())
-        NextPassWithin(m_firstWordTimer.TimeToExpiry());
     Connection().WriteIfSilent(Connection().Uid());
     SendQueued();
 }
@@ -87,11 +83,6 @@ void CZorvan3plusClientThread::ReadFrames()
     }
     if (m_reader.TakeDroppedCount() > 0)
         hear(true);
-}
-
-bool CZorvan3plusClientThread::MaySendAlarms() const
-{
-    return !m_hasOtherKey && (m_hasSpoken || m_firstWordTimer.IsExpired());
 }
 
 void CZorvan3plusClientThread::ProcessStationFrame(const s_link_frame& frame)
@@ -149,7 +140,7 @@ bool CZorvan3plusClientThread::SendOldest()
 {
     PopOldestIfTaken();
     auto record = m_shared.stationQueue.Peek();
-    if (!record || m_oldestEndsAt || !MaySendAlarms())
+    if (!record || m_oldestEndsAt || !m_hasSpoken || m_hasOtherKey)
         return false;
 
     // The station numbers partitions from 1.

@@ -15,7 +15,8 @@ public:
     CZorvan3plusClientThread(s_shared_state& shared, const s_device_sessions& sessions, QObject* parent = nullptr);
     ~CZorvan3plusClientThread() override;
 
-    /// From any thread. The station could read no alarm, so they are kept.
+    // From any thread. Whoever has not said a word, or could read no alarm, gets none.
+    bool HasStation() const { return IsConnected() && m_hasSpoken && !m_hasOtherKey; }
     bool HasOtherKey() const { return m_hasOtherKey; }
 
 private:
@@ -31,7 +32,6 @@ private:
     void SendStatus();
     void PopOldestIfTaken();
     bool WriteFrame(LinkPayload kind, const QByteArray& payload);
-    bool MaySendAlarms() const;
 
     s_shared_state& m_shared;
     const s_device_sessions& m_sessions;
@@ -40,10 +40,10 @@ private:
     LinkFrameReader m_reader{kMaxFrameToReceiver};
     PieceJoiner m_headersTable;
     s_TickTimer m_statusTimer;
-    /// The station speaks first, and every 10 s. Whether we could read its last frame shows whether it can read ours.
+    /// The station speaks first, and every 10 s. Another program that has its port would swallow the alarms.
+    std::atomic<bool> m_hasSpoken = false;
+    /// Whether we could read its last frame shows whether it can read ours.
     std::atomic<bool> m_hasOtherKey = false;
-    bool m_hasSpoken = false;
-    s_TickTimer m_firstWordTimer;
 
     /// While the frame of the oldest record is being written: the byte of the connection at which it ends.
     std::optional<quint64> m_oldestEndsAt;

@@ -116,19 +116,25 @@ TEST_F(StationLink, KeepsRecordsWhileTheStationIsAwayAndFollowsItToANewPort)
     ASSERT_TRUE(moved.AwaitAlarms(1));
 }
 
-TEST_F(StationLink, KeepsRecordsFromAStationThatCouldNotReadThem)
+TEST_F(StationLink, KeepsRecordsFromWhoeverCouldNotReadThem)
 {
-    FakeStation other(true, "some other's key");
-    m_link.SetEndpoint({"127.0.0.1", other.Port()});
-    ASSERT_TRUE(WaitFor([&] { return m_link.HasOtherKey(); }));
+    TcpPeer silentStranger;
+    FakeStation stationWithOtherKey(true, "some other's key");
     Queue(1);
-    m_clock.Advance(5s);
-    RunEventsFor(100ms);
-    EXPECT_EQ(m_shared.stationQueue.Size(), 1u);
+    ASSERT_TRUE(m_station.AwaitAlarms(1));
+    for (const TcpPeer* peer : {&silentStranger, static_cast<TcpPeer*>(&stationWithOtherKey)}) {
+        m_link.SetEndpoint({"127.0.0.1", peer->Port()});
+        ASSERT_TRUE(WaitFor([&] { return peer->IsConnected() && !m_link.HasStation(); }));
+        Queue(2);
+        m_clock.Advance(20s);
+        RunEventsFor(100ms);
+    }
+    EXPECT_EQ(m_shared.stationQueue.Size(), 2u);
+    EXPECT_TRUE(m_link.HasOtherKey());
 
     m_link.SetEndpoint({"127.0.0.1", m_station.Port()});
-    EXPECT_TRUE(m_station.AwaitAlarms(1));
-    EXPECT_FALSE(m_link.HasOtherKey());
+    EXPECT_TRUE(m_station.AwaitAlarms(3));
+    EXPECT_TRUE(m_link.HasStation());
 }
 
 TEST_F(StationLink, LeavesRecordsQueuedWhileTheStationStalls)
