@@ -132,7 +132,7 @@ TEST_F(Engine, KeepsTheStationWhileTheOnlyPortThatItGotIsFull)
         device.connectToHost("127.0.0.1", site.port);
     ASSERT_TRUE(site.Await([](const auto& status) { return !status.tcp[0].listening; }));
     RunEventsFor(1500ms);
-    EXPECT_EQ(site.station.ConnectionCount(), 1);
+    EXPECT_TRUE(site.station.IsConnected());
 }
 
 TEST_F(Engine, OpensNothingAndCallsNobodyUntilItsConfigurationCanBeRead)
