@@ -70,8 +70,8 @@ QToolButton* AddSwitch(QStatusBar& bar, const QString& objectName, const QString
 
 CMainWindow_ipreceiver::CMainWindow_ipreceiver(ReceiverEngine& engine)
     : m_engine(engine), m_settingsFault(MakeFaultLabel("settings_fault")), m_portFault(MakeFaultLabel("port_fault")),
-      m_messagesPage(new MessagesPage(engine)), m_serverLamps(new ServerLamps), m_linkLamps(new LinkLamps),
-      m_trayIcon(new QSystemTrayIcon(this))
+      m_keyFault(MakeFaultLabel("key_fault")), m_messagesPage(new MessagesPage(engine)), m_serverLamps(new ServerLamps),
+      m_linkLamps(new LinkLamps), m_trayIcon(new QSystemTrayIcon(this))
 {
     setObjectName("CMainWindow_ipreceiver");
     setWindowFlags(Qt::Window | Qt::WindowTitleHint | Qt::WindowMinMaxButtonsHint | Qt::WindowCloseButtonHint);
@@ -97,11 +97,16 @@ void CMainWindow_ipreceiver::MakeCentralWidget()
     layout->setContentsMargins(kCentralMargins);
     layout->addWidget(m_settingsFault, 0, 0, 1, 2);
     layout->addWidget(m_portFault, 1, 0, 1, 2);
-    layout->addWidget(tabs, 2, 0);
-    layout->addWidget(m_serverLamps, 2, 1);
-    layout->addWidget(m_linkLamps, 3, 0, 1, 2);
+    layout->addWidget(m_keyFault, 2, 0, 1, 2);
+    layout->addWidget(tabs, 3, 0);
+    layout->addWidget(m_serverLamps, 3, 1);
+    layout->addWidget(m_linkLamps, 4, 0, 1, 2);
     layout->setColumnStretch(0, 1);
-    layout->setRowStretch(2, 1);
+    layout->setRowStretch(3, 1);
+    m_keyFault->setText(
+        QString("У станции Zorvan3+ другой ключ связи. Тревоги ждут в приёмнике, операторы их не видят!\n"
+                "Исправьте link_key в файле %1, но не завершайте приёмник: тревоги пропадут.")
+            .arg(ConfigJsonPath()));
     m_serverLamps->hide();
     m_linkLamps->hide();
 }
@@ -231,6 +236,7 @@ void CMainWindow_ipreceiver::UpdateStatusLamps()
 
     const s_receiver_status status = m_engine.StatusSnapshot();
     ShowRefusedPorts(status);
+    m_keyFault->setVisible(status.stationHasOtherKey);
     m_serverLamps->Show(status);
     m_linkLamps->Show(status, m_engine.Settings());
 }

@@ -49,6 +49,7 @@ private:
     ReceiverEngine& m_engine;
     QLabel* const m_settingsFault;
     QLabel* const m_portFault;
+    QLabel* const m_keyFault;
     MessagesPage* const m_messagesPage;
     ServerLamps* const m_serverLamps;
     LinkLamps* const m_linkLamps;

@@ -161,6 +161,15 @@ TEST_F(MainWindow, NamesThePortsThatAnotherProgramHolds)
     EXPECT_TRUE(WaitFor([&] { return !Find(m_window, "port_fault").isVisible(); }));
 }
 
+TEST_F(MainWindow, SaysThatAlarmsWaitWhileTheStationHasAnotherKey)
+{
+    FakeStation other(true, "some other's key");
+    m_settings.station = {"127.0.0.1", other.Port()};
+    Start();
+    EXPECT_TRUE(WaitFor([&] { return Find(m_window, "key_fault").isVisible(); }));
+    SaveScreenshot(m_window, "receiver-other-key");
+}
+
 TEST_F(MainWindow, APortAndARuleFromTheDialogTakeEffectAndAreKept)
 {
     Start();
