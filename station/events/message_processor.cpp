@@ -10,6 +10,7 @@
 #include "station/events/processing/imei_recorder.h"
 #include "station/events/processing/journal_writer.h"
 #include "station/events/processing/message_repeats.h"
+#include "station/events/processing/unknown_objects.h"
 #include "station/events/response_team.h"
 #include "station/objects/object_edit_request.h"
 #include "station/objects/object_supervision.h"
@@ -112,7 +113,8 @@ MessageProcessor::MessageProcessor(StationState& state, ReferenceData& data, Jou
                                    OperatorInterface& operatorInterface)
     : m_context{state, data, journal, operatorInterface},
       m_writer(std::make_unique<JournalWriter>(m_context, m_linkLosses)),
-      m_imeis(std::make_unique<ImeiRecorder>(m_context)), m_repeats(std::make_unique<MessageRepeats>())
+      m_imeis(std::make_unique<ImeiRecorder>(m_context)), m_repeats(std::make_unique<MessageRepeats>()),
+      m_unknownObjects(std::make_unique<UnknownObjects>())
 {
     connect(&data.m_Objects, &CZV3ObjectsList::ObjectMoved, this, &MessageProcessor::FollowObject);
     connect(&journal, &Journal::AcknowledgedElsewhere, this, &MessageProcessor::PassOnAcknowledgement);
@@ -400,6 +402,10 @@ void MessageProcessor::ProcessDecoded(s_MessForProcessing& message, Hold hold)
     if (!isLinkLoss && (state.m_settings.m_bShowGPSInLoaderLog || !IsTelemetry(decoded)))
         NoteArrival(message, arrival);
 
+    // The control panel also hears other stations' objects on the air.
+    if (state.IsServer() && state.m_phase.KeepsJournal() && message.Has(kMessFlagHasAlarm) &&
+        !m_context.data.m_Objects.m_a_ConditionsNP_contains(decoded.address))
+        m_unknownObjects->Note(decoded);
     if (IsToBeJournaled(message)) {
         if (state.IsServer())
             m_imeis->Record(decoded.address, decoded.imei);
@@ -521,6 +527,7 @@ void MessageProcessor::LogProgramStopEvents()
 void MessageProcessor::Tick()
 {
     m_writer->Rows().Retry();
+    m_unknownObjects->TellOperator(m_context.operatorInterface);
 
     const IntakePass pass(*this);
     if (AcceptsDeviceMessages()) {

@@ -15,6 +15,7 @@
 class JournalWriter;
 class ImeiRecorder;
 class MessageRepeats;
+class UnknownObjects;
 struct s_ObjEditRequest;
 
 /// What an operator event carries beside its code and object.
@@ -122,6 +123,7 @@ private:
     std::unique_ptr<JournalWriter> m_writer;
     std::unique_ptr<ImeiRecorder> m_imeis;
     std::unique_ptr<MessageRepeats> m_repeats;
+    std::unique_ptr<UnknownObjects> m_unknownObjects;
     std::deque<Deferred> m_deferred;
     bool m_processing = false;
     int m_openPasses = 0;

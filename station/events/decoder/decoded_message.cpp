@@ -83,12 +83,15 @@ DecodedMessage DecodeAlarmRecord(const s_decoded_six_bytes& record)
     const AlarmAttributes& attributes = record.CONT.atr;
     const s_object_address& source = attributes.uniqnum.address;
     DecodedMessage message;
-    if (!record.bIsCorrect || !s_ObjAddr::IsValidObjectNumber(source.n) || !s_ObjAddr::IsValidPartition(source.p))
+    if (!record.bIsCorrect)
         return message;
 
     message.decoded = true;
     message.packetKind = record.HDR;
-    message.address = {static_cast<quint16>(source.n), static_cast<quint8>(source.p)};
+    // Out of range it must stand for no object at all, rather than for someone else's.
+    const bool isInRange = s_ObjAddr::IsValidObjectNumber(source.n) && s_ObjAddr::IsValidPartition(source.p);
+    message.address = isInRange ? s_ObjAddr{static_cast<quint16>(source.n), static_cast<quint8>(source.p)}
+                                : s_ObjAddr{.NOMER = 0, .RAZDEL = 1};
     message.code = static_cast<quint16>(attributes.kyrMesCod);
     message.linkOnly = message.code == kMessLinkOnly;
     message.routed = record.CF_Shser;

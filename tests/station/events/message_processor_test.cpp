@@ -138,6 +138,25 @@ TEST_F(ProcessorTest, OnlyMessagesOfWatchedObjectsAreJournaled)
     EXPECT_EQ(outputs.sirens, 0);
 }
 
+TEST_F(ProcessorTest, TheOperatorHearsOnceOfEachObjectThatAlarmsWithoutACard)
+{
+    constexpr s_ObjAddr kForgottenPartition{12, 2};
+    constexpr s_ObjAddr kNumberOutOfRange{16500, 1};
+    for (const s_ObjAddr address : {kShop, kUnknown, kForgottenPartition, kNumberOutOfRange})
+        Receive(address, kMessZoneAlarm, 1);
+    Receive({98, 1}, kMessArmed);
+    Pass(1s);
+    ASSERT_THAT(ui.Notices(), SizeIs(1));
+    EXPECT_TRUE(ui.WasTold("\n99 / 1, 12 / 2, 16500\n"));
+
+    Receive(kUnknown, kMessFire2, 1);
+    Receive({97, 1}, kMessFire2, 1);
+    Pass(9min);
+    EXPECT_THAT(ui.Notices(), SizeIs(1));
+    Pass(2min);
+    EXPECT_TRUE(ui.WasTold("\n97 / 1\n"));
+}
+
 TEST_F(ProcessorTest, ALostLinkIsJournaledOnlyWhenItStaysLost)
 {
     Receive(kShop, kMessBusError, 241);
