@@ -4,6 +4,7 @@
 #include "station/core/text/text_helpers.h"
 #include "station/events/actions/action_target.h"
 #include "station/events/actions/notices/fire_monitoring.h"
+#include "station/events/actions/zone_actions.h"
 #include "station/events/decoder/decoded_message.h"
 #include "station/events/event_context.h"
 #include "station/events/journal/journal_element.h"
@@ -108,6 +109,13 @@ void RaiseAlarm(ActionTarget& target, const Zones& zones)
         object.ma_AZM |= bits;
 }
 
+void RaiseFire(ActionTarget& target)
+{
+    target.object.Set(LampFlag::Fire);
+    target.MarkForFireService(kFireMarkWarning);
+    ReportAlarmKind(target, kMessFire2);
+}
+
 /// What the tables lack has no known restoration either, so it marks no zone.
 void RaiseUnlistedAlarm(ActionTarget& target, int zone)
 {
@@ -115,13 +123,17 @@ void RaiseUnlistedAlarm(ActionTarget& target, int zone)
     AlarmUnlessZoneIsCalm(target, zone);
 }
 
-/// The Contact ID codes of the alarm groups: medical, fire, panic, burglar and the like.
-bool IsNewAlarm(s_CidCode signal)
-{
-    constexpr quint16 kFirstAlarm = 100;
-    constexpr quint16 kLastAlarm = 199;
-    return !signal.restoral && signal.code >= kFirstAlarm && signal.code <= kLastAlarm;
-}
+/// A range of Contact ID codes.
+struct SignalGroup {
+    quint16 first;
+    quint16 last;
+
+    bool HasNew(s_CidCode signal) const { return !signal.restoral && signal.code >= first && signal.code <= last; }
+};
+
+constexpr SignalGroup kAlarms{100, 199}; ///< Medical, fire, panic, burglar and the like.
+constexpr SignalGroup kFires{110, 119};
+constexpr SignalGroup kPanics{120, 129};
 
 void ChangeArming(ActionTarget& target, bool armed, bool withZones)
 {
@@ -171,9 +183,7 @@ void Perform(ActionTarget& target, const DecodedMessage& message, Action action,
         target.RestoreZones(action == RestoreAll ? object.ZONE_BEING_MASK : zones.bits);
         return target.LeaveBottomTableIfQuiet();
     case Fire:
-        target.outcome.bZoneEvent = true;
-        object.Set(LampFlag::Fire);
-        return target.MarkForFireService(kFireMarkWarning);
+        return RaiseFire(target);
     case Periodic:
         return TakePeriodic(target, message);
     case MainsLost:
@@ -214,16 +224,24 @@ void ApplyContactIdMessage(ActionTarget& target, const DecodedMessage& message)
     const s_CidCode signal = s_CidCode::FromValue(message.contactId);
     const quint8 zone = ZoneByte(outcome.ZoneOrUser);
     const auto entry = target.context.data.m_EventCodes.FindEntry(object.DEVICE_TYPE, signal);
-    if (!IsContactIdDeviceType(object.DEVICE_TYPE) || !entry)
-        return IsNewAlarm(signal) ? RaiseUnlistedAlarm(target, zone) : outcome.Calm();
-
-    outcome.needsQuit = entry->needQuit;
-    outcome.bAlarmSound = entry->soundOn;
-    outcome.colorIndex = entry->colorIndex;
-    const Action action = ActionOf(kContactIdActions, entry->action);
-    Perform(target, message, action, SingleZone(object, zone), true);
-    if (action == Disarm)
-        target.CheckScheduleAfresh();
+    if (entry && IsContactIdDeviceType(object.DEVICE_TYPE)) {
+        outcome.needsQuit = entry->needQuit;
+        outcome.bAlarmSound = entry->soundOn;
+        outcome.colorIndex = entry->colorIndex;
+        const Action action = ActionOf(kContactIdActions, entry->action);
+        Perform(target, message, action, SingleZone(object, zone), true);
+        if (action == Disarm)
+            target.CheckScheduleAfresh();
+    } else if (kAlarms.HasNew(signal)) {
+        RaiseUnlistedAlarm(target, zone);
+        if (outcome.needsQuit && kFires.HasNew(signal))
+            RaiseFire(target);
+    } else {
+        outcome.Calm();
+    }
+    // The dictionary has no action for a call for help.
+    if (outcome.needsQuit && kPanics.HasNew(signal))
+        ReportAlarmKind(target, kMessPanicButton);
 }
 
 bool TableArmsOrDisarms(const ReferenceData& data, const CObjectCondition& object, const CJournalElement& row)

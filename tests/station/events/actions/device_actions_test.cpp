@@ -273,6 +273,7 @@ TEST_F(DeviceActions, TheDictionaryGivesMeaningToContactIdSignals)
                              // What the dictionary lacks.
                              {{}, {ContactId(130, 3)}, "bottom"},
                              {OfType(10), {ContactId(120, 0)}, "bottom"},
+                             {{}, {ContactId(111, 3)}, "fire bottom"},
                              {zone16Off, {ContactId(130, 16)}, "bottom noquit silent"},
                              {entryZone20, {ContactId(130, 20)}, "delay bottom noquit"},
                              {{}, {ContactId(1130, 3)}, "noquit silent"},
@@ -412,6 +413,38 @@ TEST_F(ObjectMessages, HelpIsCalledToZonesWithoutABitAndTurnsBackOnceNoneBurns)
         EXPECT_EQ(outputs.notifications.size(), texts) << code << ' ' << zone.value_or(0);
     }
     EXPECT_TRUE(shop.Has(LampFlag::Fire));
+}
+
+TEST_F(ObjectMessages, HelpIsCalledToTheFiresAndPanicButtonsOfContactIdToo)
+{
+    shop.m_bFireMonAbsent = false;
+    shop.FIREMON_ISON = shop.SMSR5T_ON = shop.SMSR5T_F_ON = shop.SMSR5T_A_ON = true;
+    shop.SMSR5T_SENDWAY = QUuid::createUuid();
+    shop.ZONE_SHUTDOWN_MASK = 0b10;
+    state.m_settings.m_SMSforR5T = {"+79001112233", true};
+    constexpr quint16 kTypeWithSmoke = 100;
+    data.m_EventCodes.Put({.key = {111}, .action = 6, .needQuit = true}, kTypeWithSmoke, true);
+
+    const struct {
+        quint16 deviceType;
+        quint16 signal;
+        quint8 zone;
+        const char* mark;
+        const char* heading;
+    } steps[] = {
+        {kTypeWithSmoke, 111, 5, "1 101 501", "Пожар"}, {101, 111, 5, "1 101 501", "Пожар"}, {101, 111, 2, "0 0 0", ""},
+        {101, 120, 3, "0 0 0", "Тревожная кнопка"},     {101, 130, 3, "0 0 0", ""},
+    };
+    for (const auto& [deviceType, signal, zone, mark, heading] : steps) {
+        shop.DEVICE_TYPE = deviceType;
+        s_decoded_six_bytes record = AlarmRecord(kShop, kMessContactId);
+        record.CONT.atr.CID_ = AlarmContactId{.code = signal, .userOrZone = zone};
+        clock.Advance(1min);
+        processor.ProMes_ProcessAlarmRecord(record);
+        EXPECT_EQ(LastRow("FIREMON_IS_FOR, FIREMON_STATUS, FIREMON_ALARM"), mark) << deviceType << ' ' << signal;
+        const auto texts = std::exchange(outputs.notifications, {});
+        EXPECT_EQ(texts.empty() ? "" : texts[0].text.section("\r\n", 2, 2), heading) << deviceType << ' ' << signal;
+    }
 }
 
 TEST_F(ObjectMessages, AFourPlusTwoCodeSoundsWhenItsEntryAsksForAcknowledgement)
