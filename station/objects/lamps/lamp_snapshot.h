@@ -22,6 +22,7 @@ struct s_LampSnapshotEntry {
         MainsDown = 0x10,
         BatteryDown = 0x20,
         TimeTableAlarm = 0x40,
+        EntryDelay = 0x80, ///< Whoever has come in must still disarm, or nobody would hear of him.
     };
 
     quint16 flags = 0;

@@ -30,6 +30,7 @@ struct Station : ReferenceData {
         static_cast<s_ObjLampState&>(object) = {LampFlag::Fire | LampFlag::BatteryDown, 0x80000001, 2, 3, 4, 5, 6};
         object.m_bIsArmed = object.m_bTimeTableAlarm = true;
         object.m_BurningZones.set(0).set(20);
+        object.Set(ObjectLiveFlag::DisarmDelay);
         timers.protection.ForceDue();
     }
 
@@ -61,10 +62,9 @@ TEST(LampSnapshotFile, ARestartedServerShowsTheSameLamps)
     before.GetIntoTrouble();
     ASSERT_TRUE(m_a_SnapShot_ToFile(before.m_Objects));
     const auto text = platform::ReadFile(platform::InstallationPath("snap_shot.json"));
-    EXPECT_EQ(
-        WriteJson(ReadJson(*text).value(), JsonLayout::Compact).trimmed(),
-        R"([{"burning":[0,20],"f_AccD":1,"f_Fire1":1,"f_IsZv":1,"f_TTA":1,"f_ZrvA":1,"ma_AZM":2,"ma_BZM":2147483649,)"
-        R"("ma_GZM":3,"n":258,"p":3,"pm_a":5,"pm_b":6,"pm_g":4}])");
+    EXPECT_EQ(WriteJson(ReadJson(*text).value(), JsonLayout::Compact).trimmed(),
+              R"([{"burning":[0,20],"f_AccD":1,"f_Entry":1,"f_Fire1":1,"f_IsZv":1,"f_TTA":1,"f_ZrvA":1,"ma_AZM":2,)"
+              R"("ma_BZM":2147483649,"ma_GZM":3,"n":258,"p":3,"pm_a":5,"pm_b":6,"pm_g":4}])");
 
     ASSERT_TRUE(m_a_SnapShot_FrFile(after.m_Objects, 1, {}));
     m_a_SnapShot_Recompile_lampStates(after.m_Objects, 1, kKey);
