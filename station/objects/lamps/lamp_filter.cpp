@@ -46,7 +46,8 @@ bool PassesLampFilter(LampFilter filter, const ReferenceData& data, const CObjec
     case NotAcknowledged:
         return object.Has(LampFlag::NotAcknowledged);
     case InAlarm:
-        return object.ma_AZM != 0;
+        // A fire may be in no zone of the mask.
+        return object.ma_AZM != 0 || object.pm_a != 0 || object.Has(LampFlag::Fire);
     case Faulty:
         return object.ma_BZM != 0;
     case BatteryDown:

@@ -2,6 +2,7 @@
 #include "platform/storage/files.h"
 #include "platform/storage/installation.h"
 #include "station/core/json.h"
+#include "station/objects/lamps/lamp_filter.h"
 #include "station/objects/lamps/lamp_sync.h"
 #include "station/objects/reference_data.h"
 #include "tests/support/station/test_database.h"
@@ -54,6 +55,18 @@ struct Station : ReferenceData {
 void PutFile(const char* name, const QByteArray& content)
 {
     ASSERT_TRUE(platform::ReplaceFile(platform::InstallationPath(name), content));
+}
+
+TEST(LampFilters, AnObjectIsInAlarmAlsoWithoutAZoneInTheMask)
+{
+    Station station;
+    const auto isShown = [&] { return PassesLampFilter(LampFilter::InAlarm, station, station.object, station.timers); };
+    EXPECT_FALSE(isShown());
+    station.object.Set(LampFlag::Fire);
+    EXPECT_TRUE(isShown());
+    station.object.Set(LampFlag::Fire, false);
+    station.object.pm_a = 0b10;
+    EXPECT_TRUE(isShown());
 }
 
 TEST(LampSnapshotFile, ARestartedServerShowsTheSameLamps)
