@@ -1,5 +1,7 @@
 #include "station/objects/reference_data.h"
 
+#include "common/device_codes.h"
+
 ReferenceData::ReferenceData()
 {
     QObject::connect(&m_Objects, &CZV3ObjectsList::ObjectMoved, &m_Objects, [this](s_ObjAddr from, s_ObjAddr to) {
@@ -11,7 +13,14 @@ ReferenceData::ReferenceData()
 s_MessTypeItem ReferenceData::MessType(quint16 code) const
 {
     const auto item = m_a_MessTypes.find(code);
-    return item == m_a_MessTypes.end() ? s_MessTypeItem{.code = code} : item->second;
+    if (item != m_a_MessTypes.end())
+        return item->second;
+    // An alarm is one also where the database has lost its type.
+    const DeviceCode& device = DeviceCodeOf(code);
+    return {.code = code,
+            .DEF_MESS_TEXT = device.pattern,
+            .COLOR = quint8(device.color),
+            .IS_QUIT = device.Has(kNeedsQuit)};
 }
 
 bool ReferenceData::IsObjectOfWorkstation(s_ObjAddr key, quint8 workstation) const

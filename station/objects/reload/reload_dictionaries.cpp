@@ -104,10 +104,11 @@ void ApplySignalRow(CEventCodeDict& dictionary, const Row& row, bool deleted)
     if (!value)
         return;
     const s_CidCode key = s_CidCode::FromValue(quint32(*value));
-    if (deleted) {
+    // An incomplete entry would calm the alarm. Without one it is heard.
+    const bool isComplete = HasAll(row, {"TEXT_1_2", "NEEDQUIT", "COLOR_INDX", "SOUND_ON", "ACTION_PID"});
+    if (deleted || !isComplete) {
         dictionary.EraseByKey(type, key);
-    } else if (dictionary.GetOrCreate(type, key) &&
-               HasAll(row, {"TEXT_1_2", "NEEDQUIT", "COLOR_INDX", "SOUND_ON", "ACTION_PID"})) {
+    } else if (dictionary.GetOrCreate(type, key)) {
         dictionary.Put({.key = key,
                         .text = row.Text("TEXT_1_2"),
                         .action = quint16(row.Int("ACTION_PID")),
@@ -252,11 +253,12 @@ void Reload_MessageTypes(ReloadPass& pass)
         const auto code = KeyInRange(row, "MESS_TYPE", 0, kLastMessageCode);
         if (!code)
             return;
+        if (deleted) {
+            types.erase(quint16(*code));
+            return;
+        }
         s_MessTypeItem& item = types[quint16(*code)];
-        if (deleted)
-            item = {};
-        else
-            ReadMessageType(row, item);
+        ReadMessageType(row, item);
         item.code = quint16(*code);
         if (item.soundMode == MessSoundMode::Own && *code >= kFirstCodeWithSound && *code <= kLastCodeWithSound)
             withOwnSound.push_back(item.code);

@@ -139,6 +139,18 @@ TEST_F(ReloadTest, FullHolidayListStillTakesDeletions)
     EXPECT_FALSE(data.m_a_Holidays.contains({9, 1}));
 }
 
+TEST_F(ReloadTest, AnAlarmWhoseRowIsLostOrIncompleteStaysOne)
+{
+    server.db.Execute("delete from MESS_TYPES where MESS_TYPE = 82");
+    Put("POINTID_ALT", "DEVTYPE, TAG_PID_CODE", "DEVTYPE, TAG_PID_CODE, TEXT_1_2, NEEDQUIT, ACTION_PID",
+        {100, 130, "Взлом", 1, 4});
+    data.m_a_MessTypes.clear();
+    server.Reload();
+    EXPECT_TRUE(data.MessType(82).IS_QUIT);
+    EXPECT_EQ(data.MessType(82).m_GetText(), "ПОЖАР-2, зона %s");
+    EXPECT_FALSE(data.m_EventCodes.FindEntry(100, {130}));
+}
+
 TEST_F(ReloadTest, DeletedUserTypeLeavesNoSignalsToItsSuccessor)
 {
     constexpr auto kSignal = "DEVTYPE, TAG_PID_CODE, TEXT_1_2, NEEDQUIT, COLOR_INDX, SOUND_ON, ACTION_PID";
