@@ -8,6 +8,8 @@
 
 #include <QDebug>
 
+#include <algorithm>
+
 namespace {
 
 constexpr int kMaxTextLength = 1000;
@@ -23,6 +25,18 @@ constexpr auto kNoticePeriod = 10min;
 QString QueuedLogLine()
 {
     return QString("--> в очередь сообщений (время %1 мс)\r\n").arg(platform::MonotonicNow().count());
+}
+
+/// Not where nothing is to be sent: the recipient has no way, or the operator has switched it off.
+bool IsWayMissing(const s_SendWaysSetts& ways, const s_SendQueueItem& item)
+{
+    const s_SendWay* chosen = m_a_SendWays_FindByGuid(ways, item.wayGuid);
+    if (item.wayGuid.isNull() || (chosen && chosen->m_defaultness != e_defaultness_byAddress))
+        return false;
+    const SendType kind = m_a_AddressKind(item.recipient);
+    return kind == SendType::None || std::ranges::none_of(ways, [kind](const auto& entry) {
+               return entry.second.IsUserWay() && entry.second.m_sendtype == kind;
+           });
 }
 
 /// A row that cannot be written is not worth a message box: the operator can do nothing about it.
@@ -74,7 +88,13 @@ bool Notifier::Send(const s_SendQueueItem& item)
     const auto channel = way ? ChannelOf(*way) : std::nullopt;
     if (!channel) {
         if (way)
-            m_mutedWay = way->GetDisplayName();
+            m_whyUnsent = QString("Способ отправки \"%1\" не отправил сообщение.\n"
+                                  "Выберите для него другого провайдера СМС.")
+                              .arg(way->GetDisplayName());
+        else if (IsWayMissing(m_ways, item))
+            m_whyUnsent = QString("Сообщение об объекте %1 не отправлено: для адреса \"%2\" нет способа отправки.\n"
+                                  "Проверьте адрес получателя и настройки «Почта и SMS».")
+                              .arg(ObjAddrFormat(item.object, false, ObjAddrStyle::Usual()), item.recipient);
         return false;
     }
 
@@ -192,12 +212,10 @@ void Notifier::TellOperator()
     const auto longestWait = std::max({m_mail.LongestWait(), m_smsService.LongestWait(),
                                        m_modemQueues ? m_modemQueues->Waiting().LongestWait() : 0ms});
     const bool isStuck = longestWait > kLongestWait;
-    if ((!m_hasLosses && !isStuck && m_mutedWay.isEmpty()) || !m_notices.RestartIfExpired())
+    if ((!m_hasLosses && !isStuck && m_whyUnsent.isEmpty()) || !m_notices.RestartIfExpired())
         return;
-    if (const QString way = std::exchange(m_mutedWay, {}); !way.isEmpty())
-        m_operator.Notify({QString("Способ отправки \"%1\" не отправил сообщение.\n"
-                                   "Выберите для него другого провайдера СМС.")
-                               .arg(way)});
+    if (const QString reason = std::exchange(m_whyUnsent, {}); !reason.isEmpty())
+        m_operator.Notify({reason});
     else if (std::exchange(m_hasLosses, false))
         m_operator.Notify({"Некоторые СМС или письма не отправлены.\n"
                            "Какие именно, показывает отчёт по отправленным СМС."});

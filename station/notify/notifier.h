@@ -61,7 +61,7 @@ private:
     s_TickTimer m_statusQuestions;
     s_TickTimer m_notices;
     bool m_hasLosses = false; ///< Of which the operator does not know yet.
-    QString m_mutedWay;       ///< The same: it has no provider that this edition could use.
+    QString m_whyUnsent;      ///< The same: of the last message that had no way out.
 
     SharedSendWays m_shared;
     SendResultQueue m_results;

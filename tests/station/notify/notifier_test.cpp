@@ -147,6 +147,25 @@ TEST_F(NotifierTest, WhatCannotBeSentLeavesNoRow)
     EXPECT_EQ(db.QueryInt("select count(*) from SMSHTTPSERV"), 0);
 }
 
+TEST_F(NotifierTest, TheOperatorHearsOfAnAddressThatNoWayFits)
+{
+    const QUuid byAddress = m_a_SendWays_GetGuidOfDefaultWay(ways, e_defaultness_byAddress);
+    AddWay(SendType::Sms, kSmsProviderModem).SetIsOn(false);
+    const auto isTold = [&](const QUuid& way, const char* recipient) {
+        const auto before = ui.Notices().size();
+        notifier.Send({way, "Тревога", recipient, {15, 2}});
+        clock.Advance(11min);
+        notifier.SmsHttp_UpdateQueueRows();
+        return ui.Notices().size() > before;
+    };
+    EXPECT_TRUE(isTold(byAddress, "+79001234567, +79007654321"));
+    EXPECT_TRUE(ui.WasTold("15 / 2 не отправлено: для адреса \"+79001234567, +79007654321\""));
+    EXPECT_TRUE(isTold(byAddress, kAddress)) << "there is no way for mail";
+    EXPECT_FALSE(isTold(byAddress, kPhone)) << "the operator has switched it off";
+    EXPECT_FALSE(isTold({}, "")) << "nothing is to be sent";
+    EXPECT_FALSE(isTold(m_a_SendWays_GetGuidOfDefaultWay(ways, e_defaultness_ForTechnic), ""));
+}
+
 TEST_F(NotifierTest, AnSmsIsAcceptedAndThenDelivered)
 {
     AnswerSms(R"({"id": 4711000000000})", R"({"status": 2})");
