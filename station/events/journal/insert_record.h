@@ -59,7 +59,7 @@ struct s_datafor_pr_INS_INTO_MESSLOG_GET_ID : CJournalElement {
 
 using JournalInsert = s_datafor_pr_INS_INTO_MESSLOG_GET_ID;
 
-/// The rows that wait for the personal-cabinet server. When it is full, new rows are refused.
+/// The rows that wait for the personal-cabinet server. When it is full, the oldest gives way.
 class CabinetQueue : public s_LockedQueue<JournalInsert> {
 public:
     static constexpr std::size_t kMaxRows = 1000;

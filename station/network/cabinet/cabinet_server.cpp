@@ -7,6 +7,8 @@ namespace {
 constexpr auto kSendPeriod = 1s;
 constexpr std::size_t kRowsPerSend = 100;
 constexpr int kPeerLimit = 1;
+/// Older news would only alarm an owner for nothing.
+constexpr auto kLongestWait = 1h;
 
 constexpr SocketEngineOptions kEngineOptions{.periods = {.tail = 20s, .traf = 30s}};
 
@@ -50,10 +52,15 @@ void CThread_server_of_Cabinet::ApplySettings()
 
 void CThread_server_of_Cabinet::SendQueued()
 {
-    if (!m_on)
+    // The owners' alarms wait for a cabinet that will be back.
+    const auto peers = Engine().GetClients();
+    if (!m_on || peers.empty())
         return;
+    const TimeKey oldest = ShiftTimeKey(GetUtcNowTimeKey(), -kLongestWait);
     for (const JournalInsert& row : m_queue.Take(kRowsPerSend)) {
-        for (const s_native_conn_key peer : Engine().GetClients())
-            Engine().SendToClient(peer, row.ToJsonLine(m_signalTable));
+        for (const s_native_conn_key peer : peers) {
+            if (row.timeUtc >= oldest)
+                Engine().SendToClient(peer, row.ToJsonLine(m_signalTable));
+        }
     }
 }

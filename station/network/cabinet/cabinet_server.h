@@ -6,7 +6,7 @@ class CabinetQueue;
 class CEventCodeDict;
 
 /// Feeds the personal-cabinet service with journal rows, one line of UTF-8 JSON each. It serves one peer, whose
-/// bytes only show that it is alive. Rows whose turn comes while no peer is connected are lost.
+/// bytes only show that it is alive. While no peer is connected the rows of the last hour wait.
 class CThread_server_of_Cabinet final : public CThread_link {
 public:
     /// `signalTable` gives the texts of Contact ID events.

@@ -29,6 +29,7 @@ struct CabinetServer : testing::Test {
         for (int number = 0; number < count; ++number) {
             JournalInsert row;
             row.kind = 'Q';
+            row.timeUtc = GetUtcNowTimeKey();
             row.rowIdText = QString("Запись %1").arg(number);
             queue.Push(row);
         }
@@ -76,10 +77,22 @@ TEST_F(CabinetServer, KeepsOnePeerForAsLongAsItSpeaks)
     clock.Advance(21s);
     EXPECT_TRUE(peer.WaitUntilDropped());
     EXPECT_TRUE(WaitFor([&] { return !server.IsPeerActive(); }));
+}
 
-    QueueRows(5);
+TEST_F(CabinetServer, KeepsTheRowsOfAnHourForACabinetThatIsAway)
+{
+    QueueRows(1);
+    clock.SetWallTime(platform::LocalNow().addSecs(3601));
+    QueueRows(2);
     clock.Advance(1s);
-    EXPECT_TRUE(WaitFor([&] { return queue.IsEmpty(); }));
+    RunEventsFor(10ms);
+    EXPECT_EQ(queue.Size(), 3u);
+
+    Join(port);
+    clock.Advance(1s);
+    QByteArray lines;
+    EXPECT_TRUE(WaitFor([&] { return (lines += peer.readAll()).count('\n') == 2; }));
+    EXPECT_TRUE(queue.IsEmpty());
 }
 
 TEST_F(CabinetServer, FollowsItsPortAndSwitch)

@@ -62,7 +62,7 @@ void CZorvanNView_ProMes_SendMesToBaseLog_NAU__SendToPrivateCabinet(EventContext
         return;
     const bool isRegistered = row.status.has_value();
     if (isRegistered || settings.m_Cabinet_send_unreg_obj)
-        context.outputs.cabinet->Push(row, WhenFull::Refuse);
+        context.outputs.cabinet->Push(row);
 }
 
 void SendToPrivateCabinet(EventContext& context, const Acknowledgement& acknowledgement)
@@ -74,5 +74,5 @@ void SendToPrivateCabinet(EventContext& context, const Acknowledgement& acknowle
     line.timeUtc = GetUtcNowTimeKey();
     line.rowIdText = QString::number(acknowledgement.id);
     line.operatorIdText = QString::number(acknowledgement.operatorNumber);
-    context.outputs.cabinet->Push(line, WhenFull::Refuse);
+    context.outputs.cabinet->Push(line);
 }
