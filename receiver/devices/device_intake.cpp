@@ -16,6 +16,21 @@ bool CameFromDeviceItself(const s_received_message_item& item)
     return !record.CHAN.srcRetr_ && !record.CHAN.srcOrpu_ && !record.noFeedBack && item.m_instList.isEmpty();
 }
 
+QString PortSubject(e_transport transport, int serverNumber, const char* whatItDid)
+{
+    return QString("%1 server [%2] %3")
+        .arg(transport == e_transport::Tcp ? "tcp" : "udp")
+        .arg(serverNumber)
+        .arg(whatItDid);
+}
+
+/// A relayed record brings its own protocol byte, which may be anything.
+bool IsFromDevice(const s_parsed_message& message)
+{
+    const quint8 protocol = message.m_record.HDR;
+    return !message.m_skip_mark && (protocol == kProtocol24 || protocol == kProtocol26 || protocol == kProtocol28);
+}
+
 /// A command frame does not count: a stranger can send back the one that prompted him.
 bool IsValid(const ParsedPacket& packet)
 {
@@ -28,9 +43,9 @@ bool IsValid(const ParsedPacket& packet)
 DeviceIntake::DeviceIntake(s_shared_state& shared, s_device_sessions& sessions, e_transport transport, int serverNumber)
     : m_shared(shared), m_sessions(sessions), m_transport(transport), m_serverNumber(serverNumber),
       m_refreshTimer(s_TickTimer::Expired(kRefreshPeriod)),
-      m_junkBytes(QString("%1 server [%2] gave up bytes that are no valid packet")
-                      .arg(transport == e_transport::Tcp ? "tcp" : "udp")
-                      .arg(serverNumber))
+      m_junkBytes(PortSubject(transport, serverNumber, "gave up bytes that are no valid packet")),
+      m_refusedGroups(
+          PortSubject(transport, serverNumber, "refused messages of a group that its security rule does not admit"))
 {
 }
 
@@ -40,6 +55,7 @@ bool DeviceIntake::RefreshSettings()
         return false;
     ++m_refreshCount;
     m_junkBytes.LogIfDue();
+    m_refusedGroups.LogIfDue();
 
     const auto published = FindServerPortSetting(m_shared.commonSettings.Get(), m_serverNumber, m_transport);
     const auto previous = std::exchange(m_setting, published.value_or(s_server_port_setting{}));
@@ -72,7 +88,9 @@ s_decode_result DeviceIntake::TakePacket(const QByteArray& bytes, std::chrono::m
         return {.hadCommand = !packet.messages.empty()};
     PassRawData(packet.rawData, origin.socketUid);
 
-    std::erase_if(packet.messages, [this](const auto& message) { return !Admits(message); });
+    std::erase_if(packet.messages, [](const auto& message) { return !IsFromDevice(message); });
+    if (const auto refused = std::erase_if(packet.messages, [this](const auto& message) { return !Admits(message); }))
+        m_refusedGroups.Add(refused, origin.host);
     // Only '(' packets have refused entries, and one of them refuses the whole packet.
     if (std::erase_if(packet.messages, [](const auto& message) { return message.m_not_message_mark; }) > 0)
         packet.answer28->m_status = Answer28Status::Refused;
@@ -89,10 +107,7 @@ s_decode_result DeviceIntake::TakePacket(const QByteArray& bytes, std::chrono::m
 
 bool DeviceIntake::Admits(const s_parsed_message& message) const
 {
-    const auto& record = message.m_record;
-    // A relayed record brings its own protocol byte, which may be anything.
-    const bool fromDevice = record.HDR == kProtocol24 || record.HDR == kProtocol26 || record.HDR == kProtocol28;
-    return fromDevice && !message.m_skip_mark && m_rule.AdmitsGroup(record.CONT.atr.uniqnum.address.gr);
+    return m_rule.AdmitsGroup(message.m_record.CONT.atr.uniqnum.address.gr);
 }
 
 QByteArray DeviceIntake::MakeAnswer(const ParsedPacket& packet) const

@@ -69,4 +69,5 @@ private:
     s_kyrel_security_rule m_rule;
     PacketContext m_context;
     PortTally m_junkBytes;
+    PortTally m_refusedGroups;
 };

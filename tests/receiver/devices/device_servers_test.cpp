@@ -376,7 +376,7 @@ TEST_F(DeviceServers, MuchJunkForfeitsAPlaceAtOnceButNotThatOfADevice)
     EXPECT_TRUE(device.Report(m_device, PacketFormat::Masked, {Alarm(3)}));
 }
 
-TEST_P(EitherTransport, JunkIsLoggedOnceAMinuteAndKeepAliveMarkersAndCommandsSentBackAreNot)
+TEST_P(EitherTransport, JunkAndForeignGroupsAreLoggedOnceAMinuteButNoKeepAliveMarkersOrCommandsSentBack)
 {
     static s_MutexedValue<QStringList> warnings;
     warnings.Set({});
@@ -396,6 +396,13 @@ TEST_P(EitherTransport, JunkIsLoggedOnceAMinuteAndKeepAliveMarkersAndCommandsSen
                           .arg(OverTcp() ? "tcp" : "udp");
     ASSERT_TRUE(WaitFor([&] { return warnings.Get().size() >= 2; }));
     EXPECT_EQ(warnings.Get(), QStringList({text.arg(4), text.arg(12)}));
+
+    auto wrongGroup = m_device;
+    wrongGroup.group = 4;
+    line.Send(wrongGroup.Packet(PacketFormat::Masked, {Alarm(1), Alarm(2)}, 100));
+    ASSERT_TRUE(AdvanceUntil([&] { return warnings.Get().size() >= 3; }));
+    EXPECT_TRUE(
+        warnings.Get()[2].endsWith("a group that its security rule does not admit: 2, the last from 127.0.0.1"));
 }
 
 TEST_F(DeviceServers, OnlyAnUnknownConnectionIsAskedForItsStateAndEverySilentOneIsKeptAlive)
