@@ -51,7 +51,7 @@ void Fuzz(const QByteArray& input)
     else if (way == Way::Identity)
         dialogue.IdentifyIdleModem();
     else if (way == Way::Sms)
-        dialogue.SendSms(*SmsPduBuildUcs2("+79001112233", "Тревога"));
+        dialogue.SendSms(SmsPdusBuildUcs2("+79001112233", "Тревога").front());
     else
         dialogue.AskUssd({"*100#"});
 }

@@ -1,5 +1,6 @@
 #include "station/core/codec/sms_pdu.h"
 
+#include "common/bytes/crc16.h"
 #include "common/text/cp1251.h"
 #include "station/core/text/hex_text.h"
 
@@ -8,6 +9,10 @@
 namespace {
 
 constexpr int kMaxAddressDigits = 20;
+/// The header that tells how the parts belong together takes the place of three characters.
+constexpr int kLongestPart = 67;
+/// They hold up the SMS behind them.
+constexpr int kMostParts = 4;
 
 QByteArray Octet(int value)
 {
@@ -38,7 +43,7 @@ QByteArray AddressField(const QByteArray& digits)
 QByteArray SmsTextToUcs2Hex(const QString& text)
 {
     QByteArray hex;
-    for (const QChar character : text.left(kUcs2SmsLength))
+    for (const QChar character : text)
         hex += Octet(character.row()) + Octet(character.cell());
     return hex;
 }
@@ -55,17 +60,30 @@ QString Ucs2HexToCyrText(const QByteArray& hex)
     return FromCp1251(ToCp1251(text));
 }
 
-std::optional<SmsPdu> SmsPduBuildUcs2(const QString& number, const QString& text)
+std::vector<SmsPdu> SmsPdusBuildUcs2(const QString& number, const QString& text)
 {
     const QByteArray digits = DialDigits(number);
     if (digits.isEmpty() || digits.size() > kMaxAddressDigits || text.isEmpty())
-        return std::nullopt;
+        return {};
 
     constexpr auto kModemsOwnServiceCentre = "00";
     constexpr auto kSubmitWithoutReference = "0100";
+    constexpr auto kSubmitWithHeader = "4100";
     constexpr auto kPlainMessageInUcs2 = "0008";
-    const QByteArray data = SmsTextToUcs2Hex(text);
-    const QByteArray message =
-        kSubmitWithoutReference + AddressField(digits) + kPlainMessageInUcs2 + Octet(data.size() / 2) + data;
-    return SmsPdu{kModemsOwnServiceCentre + message, message.size() / 2};
+    constexpr auto kPartOfMessage = "050003";
+    const bool isLong = text.size() > kLongestSingleSms;
+    const int partLength = isLong ? kLongestPart : kLongestSingleSms;
+    const int partCount = std::min((text.size() + partLength - 1) / partLength, kMostParts);
+    // The same at each attempt, so that parts which arrive twice do no harm.
+    const QByteArray mark = Octet(Crc16Ccitt(ToCp1251(text)));
+
+    std::vector<SmsPdu> pdus;
+    for (int part = 0; part < partCount; ++part) {
+        const QByteArray header = isLong ? kPartOfMessage + mark + Octet(partCount) + Octet(part + 1) : QByteArray();
+        const QByteArray data = header + SmsTextToUcs2Hex(text.mid(part * partLength, partLength));
+        const QByteArray message = (isLong ? kSubmitWithHeader : kSubmitWithoutReference) + AddressField(digits) +
+                                   kPlainMessageInUcs2 + Octet(data.size() / 2) + data;
+        pdus.push_back({kModemsOwnServiceCentre + message, message.size() / 2});
+    }
+    return pdus;
 }

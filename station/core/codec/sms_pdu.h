@@ -3,12 +3,12 @@
 #include <QByteArray>
 #include <QString>
 
-#include <optional>
+#include <vector>
 
-/// What one SMS holds in UCS-2.
-constexpr int kUcs2SmsLength = 70;
+/// In characters.
+constexpr int kLongestSingleSms = 70;
 
-/// The first 70 characters, four upper-case hexadecimal digits each.
+/// Four upper-case hexadecimal digits for each character.
 QByteArray SmsTextToUcs2Hex(const QString& text);
 
 /// Reads groups of four digits of either case, up to the first group that is not hexadecimal.
@@ -20,5 +20,6 @@ struct SmsPdu {
     int length = 0; ///< The octet count that the modem's send command expects.
 };
 
-/// An SMS-SUBMIT for a modem in PDU mode. Nothing for an empty text or a number without digits.
-std::optional<SmsPdu> SmsPduBuildUcs2(const QString& number, const QString& text);
+/// The SMS-SUBMITs for a modem in PDU mode: several for a long text, which the telephone joins again. None for an empty
+/// text or a number without digits.
+std::vector<SmsPdu> SmsPdusBuildUcs2(const QString& number, const QString& text);

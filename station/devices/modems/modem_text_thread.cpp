@@ -159,11 +159,22 @@ bool CModemTextExchange_Thread::ServeSms()
         return false;
     m_smsPacing.Restart();
     m_link.Log(FormatText("make sms, try %u", sms->history.Attempts() + 1));
-    const auto pdu = SmsPduBuildUcs2(sms->message.number, sms->message.text);
-    if (!pdu)
+    s_modem_sms_request& request = sms->message;
+    // A network or modem that refuses the first part may not take parts at all, and the beginning is better than
+    // nothing.
+    const bool inParts = sms->history.Attempts() == 0 || request.partsSent > 0;
+    const std::vector<SmsPdu> pdus =
+        SmsPdusBuildUcs2(request.number, inParts ? request.text : request.text.left(kLongestSingleSms));
+    if (pdus.empty())
         m_link.Log("cant make CMGS packet (1)");
 
-    const SendOutcome outcome = pdu ? m_dialogue.SendSms(*pdu) : SendOutcome::Unsendable;
+    SendOutcome outcome = SendOutcome::Unsendable;
+    while (request.partsSent < pdus.size()) {
+        outcome = m_dialogue.SendSms(pdus[request.partsSent]);
+        if (outcome != SendOutcome::Sent)
+            break;
+        ++request.partsSent;
+    }
     m_sms.Settle(std::move(*sms), outcome);
     return outcome == SendOutcome::Sent;
 }

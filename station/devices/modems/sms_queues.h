@@ -15,8 +15,9 @@ struct s_sms_send_ids {
 
 struct s_modem_sms_request {
     QString number;                                ///< Only its digits are used.
-    QString text;                                  ///< Only its first 70 characters are sent.
+    QString text;                                  ///< A long one goes out in parts.
     std::optional<s_sms_send_ids> sendRecord = {}; ///< Without it no result is posted.
+    std::size_t partsSent = 0;                     ///< A further attempt goes on behind them.
 };
 
 struct s_sms_send_result : s_sms_send_ids {

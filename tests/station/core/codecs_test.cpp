@@ -43,12 +43,26 @@ TEST(Md5, AgreesWithAnotherImplementationAtEveryPaddingLength)
 
 TEST(SmsPdu, CarriesRealCodeUnitsAndASwappedNumber)
 {
-    const SmsPdu pdu = SmsPduBuildUcs2("8 (912) 555-01-23", "Ёж №1").value();
+    const SmsPdu pdu = SmsPdusBuildUcs2("8 (912) 555-01-23", "Ёж №1").at(0);
     EXPECT_EQ(pdu.hex, "0001000B919721550521F300080A04010436002021160031");
     EXPECT_EQ(pdu.length, 23);
-    EXPECT_TRUE(SmsPduBuildUcs2("900", QString(80, 'a')).value().hex.startsWith("000100038109F000088C"));
-    EXPECT_FALSE(SmsPduBuildUcs2("нет", "a"));
-    EXPECT_FALSE(SmsPduBuildUcs2("900", ""));
+    EXPECT_TRUE(SmsPdusBuildUcs2("нет", "a").empty());
+    EXPECT_TRUE(SmsPdusBuildUcs2("900", "").empty());
+}
+
+TEST(SmsPdu, ALongTextGoesOutWholeInPartsThatBelongTogether)
+{
+    const auto single = SmsPdusBuildUcs2("900", QString(70, 'a'));
+    ASSERT_EQ(single.size(), 1u);
+    EXPECT_TRUE(single[0].hex.startsWith("000100038109F000088C0061"));
+
+    const QString text = QString(68, 'a') + "Пожар";
+    const auto parts = SmsPdusBuildUcs2("900", text);
+    ASSERT_EQ(parts.size(), 2u);
+    const QByteArray mark = parts[0].hex.mid(26, 2);
+    EXPECT_EQ(parts[0].hex, "004100038109F000088C050003" + mark + "0201" + SmsTextToUcs2Hex(text.left(67)));
+    EXPECT_EQ(parts[1].hex, "004100038109F0000812050003" + mark + "0202" + SmsTextToUcs2Hex("aПожар"));
+    EXPECT_EQ(parts[1].length, 27);
 }
 
 TEST(SmsPdu, DecodingGoesOnPastForeignCharacters)

@@ -1,3 +1,4 @@
+#include "station/core/codec/sms_pdu.h"
 #include "station/devices/modems/gsm_modem.h"
 #include "tests/support/devices/fake_modem.h"
 #include "tests/support/devices/paced_clock.h"
@@ -81,6 +82,21 @@ TEST_F(Modem, ARefusedSmsLetsTheNextOnesPassAndIsTriedAgain)
         Queue(row);
     EXPECT_THAT(AwaitResults(7), ElementsAre("1 ERROR", "7 OK", "2 OK", "3 OK", "4 OK", "5 OK", "6 OK"));
     EXPECT_EQ(device.sentPdus.size(), 6);
+}
+
+TEST_F(Modem, ALongSmsGoesOnWhereItWasRefusedAndIsCutWhereNoPartPasses)
+{
+    const QString text = QString(75, 'a') + "Пожар";
+    device.script["PDU"] = {"+CMGS: 7|OK", "+CMS ERROR: 38"};
+    Start();
+    modem->Sms().Push({"80001112233", text, s_sms_send_ids{1, 3, 77}});
+    EXPECT_THAT(AwaitResults(1), ElementsAre("1 OK"));
+    device.script["PDU"] = {"+CMS ERROR: 38"};
+    modem->Sms().Push({"80001112233", text, s_sms_send_ids{2, 3, 78}});
+    EXPECT_THAT(AwaitResults(1), ElementsAre("2 OK"));
+
+    EXPECT_THAT(device.sentPdus, ElementsAre(SmsPdusBuildUcs2("80001112233", text).at(1).hex,
+                                             SmsPdusBuildUcs2("80001112233", text.left(70)).at(0).hex));
 }
 
 TEST_F(Modem, AnSmsThatMayHaveGoneOutIsTriedOnlyOnceMore)
