@@ -84,9 +84,10 @@ public:
     {
         const std::lock_guard lock(m_mutex);
         std::erase_if(m_waiting, [this](const Entry& entry) {
-            if (entry.history.IsTooOld())
+            const bool isTooOld = entry.history.IsTooOld();
+            if (isTooOld)
                 m_giveUp(entry.message);
-            return entry.history.IsTooOld();
+            return isTooOld;
         });
         const auto due = std::ranges::find(m_waiting, 0ms, TimeToAttempt);
         if (due == m_waiting.end())
