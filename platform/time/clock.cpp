@@ -7,6 +7,8 @@
 namespace platform {
 namespace {
 
+// What this file makes is never destroyed: a thread that hangs is left behind at the exit, and may wake up meanwhile.
+
 class RealClock final : public Clock {
 public:
     std::chrono::milliseconds Monotonic() const override
@@ -36,7 +38,7 @@ struct Listeners {
 
 Listeners& JumpListeners()
 {
-    static Listeners listeners;
+    static Listeners& listeners = *new Listeners;
     return listeners;
 }
 
@@ -59,7 +61,7 @@ QDateTime LocalNow()
 
 const Clock& SystemClock()
 {
-    static const RealClock clock;
+    static const Clock& clock = *new RealClock;
     return clock;
 }
 

@@ -23,8 +23,9 @@ QString SoundFile(const QString& name, const QByteArray& content = ReminderWav()
 struct Hanging : SoundOutput {
     void Play(const QString&) override
     {
+        const std::shared_future<void> end = released; // The thread outlives the test, and perhaps the statics.
         isPlaying = true;
-        released.wait();
+        end.wait();
     }
     void Close(const QString&) override {}
 
