@@ -3,6 +3,8 @@
 #include "platform/awake/desktop_locks.h"
 #include "platform/quit_signals.h"
 
+#include <vector>
+
 // Last: its macros clash with names in Qt's headers.
 #include <X11/extensions/scrnsaver.h>
 
@@ -31,8 +33,10 @@ StayAwake::StayAwake(const QString& reason)
 
 StayAwake::~StayAwake()
 {
+    // The thread of one that hangs goes on using it.
+    static auto& leftBehind = *new std::vector<std::unique_ptr<DesktopLocks>>;
     if (!m_desktop->Stop())
-        std::ignore = m_desktop.release();
+        leftBehind.push_back(std::move(m_desktop));
 }
 
 void StayAwake::KeepScreenOn(bool on)
