@@ -1,9 +1,8 @@
 #include "platform/awake/stay_awake.h"
 
 #include "platform/awake/desktop_locks.h"
+#include "platform/leave_behind.h"
 #include "platform/quit_signals.h"
-
-#include <vector>
 
 // Last: its macros clash with names in Qt's headers.
 #include <X11/extensions/scrnsaver.h>
@@ -33,10 +32,8 @@ StayAwake::StayAwake(const QString& reason)
 
 StayAwake::~StayAwake()
 {
-    // The thread of one that hangs goes on using it.
-    static auto& leftBehind = *new std::vector<std::unique_ptr<DesktopLocks>>;
     if (!m_desktop->Stop())
-        leftBehind.push_back(std::move(m_desktop));
+        LeaveBehind(std::move(m_desktop));
 }
 
 void StayAwake::KeepScreenOn(bool on)

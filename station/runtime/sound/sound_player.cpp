@@ -2,6 +2,7 @@
 
 #include "common/threads/event_thread.h"
 #include "common/threads/mutexed.h"
+#include "platform/leave_behind.h"
 #include "platform/time/timer.h"
 
 #include <QFileInfo>
@@ -130,7 +131,7 @@ SoundPlayer::SoundPlayer(MakeSoundOutput makeOutput) : m_worker(std::make_unique
 SoundPlayer::~SoundPlayer()
 {
     if (!m_worker->Stop())
-        std::ignore = m_worker.release();
+        platform::LeaveBehind(std::move(m_worker));
 }
 
 void SoundPlayer::Play(const QString& path)
