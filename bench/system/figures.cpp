@@ -200,10 +200,8 @@ Figures MeasureIdling(const FullDatabase& database)
 Figures MeasureMemory(const FullDatabase& database)
 {
     constexpr int kAlarms = 100 * 3600;
-    // The journal in memory is full from the start, but a row that waits for acknowledgement is also in two maps. Every
-    // other bounded list is full after the first run.
-    constexpr double kMegabytesPerWaitingRow = 2 * 64 / 1e6;
-    constexpr double kExplained = (kJournalRows - kAlarms) * kMegabytesPerWaitingRow;
+    // By the last run every bounded list is full, and every row of the journal in memory waits for acknowledgement.
+    constexpr int kRuns = 4;
     // What the allocator holds back differs from run to run.
     constexpr double kSlack = 10;
 
@@ -212,23 +210,23 @@ Figures MeasureMemory(const FullDatabase& database)
     JournalWatch journal(site);
     std::vector<double> station;
     std::vector<double> receiver;
-    for (const int first : {0, kAlarms}) {
-        Flood(site, first, kAlarms);
+    for (int run = 0; run < kRuns; ++run) {
+        Flood(site, run * kAlarms, kAlarms);
         Pause(5s);
         station.push_back(ResidentMegabytes(site.StationId()));
         receiver.push_back(ResidentMegabytes(site.ReceiverId()));
     }
     journal.Read();
 
-    const auto growth = [](const char* what, const std::vector<double>& after, double explained) {
-        return Below(what, after[1] - after[0], explained + kSlack, "%+.0f MB",
+    const auto growth = [](const char* what, const std::vector<double>& after) {
+        return Below(what, after[kRuns - 1] - after[kRuns - 2], kSlack, "%+.0f MB",
                      FormatText("%.0f MB after the first run", after[0]));
     };
-    return {growth("360,000 alarms twice: station grew by", station, kExplained),
-            growth("  receiver grew by", receiver, 0),
+    return {growth("fourth run of 360,000: station grew by", station),
+            growth("  receiver grew by", receiver),
             {"  peak of station and receiver",
              FormatText("%.0f MB, %.0f MB", PeakMegabytes(site.StationId()), PeakMegabytes(site.ReceiverId()))},
-            JournaledOnce(journal, 2 * kAlarms)};
+            JournaledOnce(journal, kRuns * kAlarms)};
 }
 
 Figures MeasureSave(const FullDatabase& database)

@@ -3,6 +3,8 @@
 #include "common/obj_addr.h"
 #include "station/core/records/send_way.h"
 
+#include <QStringList>
+
 #include <vector>
 
 class CZV3ObjectsList;
