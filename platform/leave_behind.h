@@ -5,12 +5,17 @@
 
 namespace platform {
 
-/// Keeps for ever what a thread goes on using that hangs and cannot be waited for.
+/// From now on the process ends as soon as main has returned, and takes no library down.
+void LeaveLibrariesUpAtExit();
+
+/// Keeps for ever what a thread goes on using that hangs and cannot be waited for. It may wake up at any moment, also
+/// after main, and then needs the libraries too.
 template <typename T>
 void LeaveBehind(std::unique_ptr<T> object)
 {
     static auto& kept = *new std::vector<std::unique_ptr<T>>;
     kept.push_back(std::move(object));
+    LeaveLibrariesUpAtExit();
 }
 
 } // namespace platform
