@@ -131,7 +131,7 @@ struct SignalGroup {
     bool HasNew(s_CidCode signal) const { return !signal.restoral && signal.code >= first && signal.code <= last; }
 };
 
-constexpr SignalGroup kAlarms{100, 199}; ///< Medical, fire, panic, burglar and the like.
+constexpr SignalGroup kAlarms{100, 199};
 constexpr SignalGroup kFires{110, 119};
 constexpr SignalGroup kPanics{120, 129};
 
@@ -199,6 +199,11 @@ void Perform(ActionTarget& target, const DecodedMessage& message, Action action,
 
 } // namespace
 
+bool IsNewAlarm(s_CidCode signal)
+{
+    return kAlarms.HasNew(signal);
+}
+
 void Apply4p2Message(ActionTarget& target, const DecodedMessage& message)
 {
     const CObjectCondition& object = target.object;
@@ -232,7 +237,7 @@ void ApplyContactIdMessage(ActionTarget& target, const DecodedMessage& message)
         Perform(target, message, action, SingleZone(object, zone), true);
         if (action == Disarm)
             target.CheckScheduleAfresh();
-    } else if (kAlarms.HasNew(signal)) {
+    } else if (IsNewAlarm(signal)) {
         RaiseUnlistedAlarm(target, zone);
         if (outcome.needsQuit && kFires.HasNew(signal))
             RaiseFire(target);

@@ -5,8 +5,12 @@ class ReferenceData;
 struct ActionTarget;
 struct CJournalElement;
 struct DecodedMessage;
+struct s_CidCode;
 
-// The messages whose meaning operators define in a table. One that its table lacks is journaled quietly.
+// The messages whose meaning operators define in a table. One that its table lacks may still be an alarm.
+
+/// Medical, fire, panic, burglar and the like: signals that wait for acknowledgement also without a dictionary.
+bool IsNewAlarm(s_CidCode signal);
 
 /// By the object's own table of "4+2" codes.
 void Apply4p2Message(ActionTarget& target, const DecodedMessage& message);

@@ -2,6 +2,7 @@
 
 #include "station/core/operator_interface.h"
 #include "station/core/records/event_code_dict.h"
+#include "station/events/actions/table_actions.h"
 #include "station/events/decoder/decoded_message.h"
 #include "station/objects/event_codes.h"
 
@@ -10,9 +11,12 @@ namespace {
 constexpr int kMostKnown = 10000;
 constexpr int kMostNamed = 10;
 
-/// Only its card would tell what a "4+2" code means.
 bool MayBeAlarm(const DecodedMessage& message)
 {
+    // Many a device whose contract has ended goes on sending its tests.
+    if (message.code == kMessContactId)
+        return IsNewAlarm(s_CidCode::FromValue(message.contactId));
+    // Only its card would tell what a "4+2" code means.
     return DeviceCodeOf(message.code).Has(kNeedsQuit) || message.code == kMessCode4p2;
 }
 

@@ -145,16 +145,21 @@ TEST_F(ProcessorTest, TheOperatorHearsOnceOfEachObjectThatAlarmsWithoutACard)
     for (const s_ObjAddr address : {kShop, kUnknown, kForgottenPartition, kNumberOutOfRange})
         Receive(address, kMessZoneAlarm, 1);
     Receive({98, 1}, kMessArmed);
+    s_decoded_six_bytes contactId = AlarmRecord({98, 1}, kMessContactId);
+    contactId.CONT.atr.CID_ = AlarmContactId{.code = 602};
+    processor.ProMes_ProcessAlarmRecord(contactId);
     Pass(1s);
     ASSERT_THAT(ui.Notices(), SizeIs(1));
     EXPECT_TRUE(ui.WasTold("\n99 / 1, 12 / 2, 16500\n"));
 
     Receive(kUnknown, kMessFire2, 1);
     Receive({97, 1}, kMessFire2, 1);
+    contactId.CONT.atr.CID_->code = 130;
+    processor.ProMes_ProcessAlarmRecord(contactId);
     Pass(9min);
     EXPECT_THAT(ui.Notices(), SizeIs(1));
     Pass(2min);
-    EXPECT_TRUE(ui.WasTold("\n97 / 1\n"));
+    EXPECT_TRUE(ui.WasTold("\n97 / 1, 98 / 1\n"));
 }
 
 TEST_F(ProcessorTest, ALostLinkIsJournaledOnlyWhenItStaysLost)
