@@ -134,6 +134,16 @@ struct SignalGroup {
 constexpr SignalGroup kAlarms{100, 199};
 constexpr SignalGroup kFires{110, 119};
 constexpr SignalGroup kPanics{120, 129};
+constexpr quint16 kDuress = 121;
+
+/// Panels of this type report every broken zone as an audible panic alarm.
+constexpr quint16 kTypeWithZonesAsPanic = 18;
+constexpr quint16 kAudiblePanic = 123;
+
+bool IsCallForHelp(quint16 deviceType, s_CidCode signal)
+{
+    return kPanics.HasNew(signal) && !(deviceType == kTypeWithZonesAsPanic && signal.code == kAudiblePanic);
+}
 
 void ChangeArming(ActionTarget& target, bool armed, bool withZones)
 {
@@ -227,25 +237,28 @@ void ApplyContactIdMessage(ActionTarget& target, const DecodedMessage& message)
     const CObjectCondition& object = target.object;
     s_MessOutcome& outcome = target.outcome;
     const s_CidCode signal = s_CidCode::FromValue(message.contactId);
-    const quint8 zone = ZoneByte(outcome.ZoneOrUser);
+    Zones zones = SingleZone(object, ZoneByte(outcome.ZoneOrUser));
+    // It names the user who was forced to disarm. Were he taken for an entry zone, nobody would hear of him.
+    if (signal.code == kDuress)
+        zones.number = 0;
     const auto entry = target.context.data.m_EventCodes.FindEntry(object.DEVICE_TYPE, signal);
     if (entry && IsContactIdDeviceType(object.DEVICE_TYPE)) {
         outcome.needsQuit = entry->needQuit;
         outcome.bAlarmSound = entry->soundOn;
         outcome.colorIndex = entry->colorIndex;
         const Action action = ActionOf(kContactIdActions, entry->action);
-        Perform(target, message, action, SingleZone(object, zone), true);
+        Perform(target, message, action, zones, true);
         if (action == Disarm)
             target.CheckScheduleAfresh();
     } else if (IsNewAlarm(signal)) {
-        RaiseUnlistedAlarm(target, zone);
+        RaiseUnlistedAlarm(target, zones.number);
         if (outcome.needsQuit && kFires.HasNew(signal))
             RaiseFire(target);
     } else {
         outcome.Calm();
     }
     // The dictionary has no action for a call for help.
-    if (outcome.needsQuit && kPanics.HasNew(signal))
+    if (outcome.needsQuit && IsCallForHelp(object.DEVICE_TYPE, signal))
         ReportAlarmKind(target, kMessPanicButton);
 }
 
