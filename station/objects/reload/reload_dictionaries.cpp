@@ -257,9 +257,9 @@ void Reload_MessageTypes(ReloadPass& pass)
             types.erase(quint16(*code));
             return;
         }
-        s_MessTypeItem& item = types[quint16(*code)];
+        // What the row lacks is as it is for a code without a row.
+        s_MessTypeItem& item = types.try_emplace(quint16(*code), pass.data.MessType(quint16(*code))).first->second;
         ReadMessageType(row, item);
-        item.code = quint16(*code);
         if (item.soundMode == MessSoundMode::Own && *code >= kFirstCodeWithSound && *code <= kLastCodeWithSound)
             withOwnSound.push_back(item.code);
     });

@@ -142,11 +142,13 @@ TEST_F(ReloadTest, FullHolidayListStillTakesDeletions)
 TEST_F(ReloadTest, AnAlarmWhoseRowIsLostOrIncompleteStaysOne)
 {
     server.db.Execute("delete from MESS_TYPES where MESS_TYPE = 82");
+    Put("MESS_TYPES", "MESS_TYPE", "MESS_TYPE, IS_QUIT", {80, std::nullopt});
     Put("POINTID_ALT", "DEVTYPE, TAG_PID_CODE", "DEVTYPE, TAG_PID_CODE, TEXT_1_2, NEEDQUIT, ACTION_PID",
         {100, 130, "Взлом", 1, 4});
     data.m_a_MessTypes.clear();
     server.Reload();
     EXPECT_TRUE(data.MessType(82).IS_QUIT);
+    EXPECT_TRUE(data.MessType(80).exists && data.MessType(80).IS_QUIT);
     EXPECT_EQ(data.MessType(82).m_GetText(), "ПОЖАР-2, зона %s");
     EXPECT_FALSE(data.m_EventCodes.FindEntry(100, {130}));
 }
