@@ -126,6 +126,15 @@ void CZorvanNView_ticktimers(CZV3ObjectsList& objects, const s_ProgramSettings& 
     });
 }
 
+void BeginObjectIntervals(CZV3ObjectsList& objects)
+{
+    objects.ForEach([now = platform::MonotonicNow()](s_ObjAddr, CObjectCondition&, s_ObjTimers& timers) {
+        timers.test.CheckDue(false, false, now);
+        timers.protection.CheckDue(false, false, now);
+        timers.access.CheckDue(false, false, now);
+    });
+}
+
 void StopIgnoringAlarms(CObjectCondition& object, s_ObjTimers& timers)
 {
     if (timers.ignoring)

@@ -16,6 +16,9 @@ struct s_ProgramSettings;
 /// that the server sends.
 void CZorvanNView_ticktimers(CZV3ObjectsList& objects, const s_ProgramSettings& settings, SystemEventSink& sink);
 
+/// Begins all periods anew, for a server that has heard no device since it loaded its objects. What was lost stays so.
+void BeginObjectIntervals(CZV3ObjectsList& objects);
+
 /// Before its time, or when that is over. The next tick journals it.
 void StopIgnoringAlarms(CObjectCondition& object, s_ObjTimers& timers);
 

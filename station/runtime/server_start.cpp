@@ -4,6 +4,8 @@
 #include "station/database/connect.h"
 #include "station/database/maintenance.h"
 #include "station/database/station_state.h"
+#include "station/objects/object_supervision.h"
+#include "station/objects/reference_data.h"
 #include "station/runtime/console_interface.h"
 #include "station/runtime/parts/data_refresh.h"
 #include "station/runtime/shift/operator_accounts.h"
@@ -68,8 +70,11 @@ void ServerStartUp(const StationContext& station, DataRefresh& refresh, Operator
         station.console.RequestExit();
         return;
     }
-    if (prepared == Preparation::Loaded && shift.LogInAtStart())
+    if (prepared == Preparation::Loaded && shift.LogInAtStart()) {
+        // The login may have taken all night, while the receiver kept what the devices sent.
+        BeginObjectIntervals(station.data.m_Objects);
         shift.BeginFirstShift();
-    else
+    } else {
         state.m_phase.Enter(Phase::LoaderOnly);
+    }
 }

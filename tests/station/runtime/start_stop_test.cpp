@@ -351,6 +351,34 @@ TEST_F(StartAndStop, ShiftsTheConfiguratorAndObjectEditsAreJournaledUnderTheirOp
     settings.SetWorkStation(1);
 }
 
+TEST(LongLogin, LeavesTheObjectsTheirTimeToReport)
+{
+    TestClock clock;
+    struct : ScriptedConsole {
+        std::optional<quint16> AskOperator(const OperatorLogin& login) override
+        {
+            clock->Advance(1h);
+            return ScriptedConsole::AskOperator(login);
+        }
+        TestClock* clock = nullptr;
+    } console;
+    console.clock = &clock;
+    RunningStation station({}, nullptr, &console);
+    station.Start();
+    ObjectConfig shop;
+    shop.ZONE_BEING_MASK = shop.ZONE_ENTER_MASK = 1;
+    station.AddObject(kShop, shop, {.protectionOn = true});
+    station.Alarm(kShop, kMessArmed);
+    station.Alarm(kShop, kMessZoneAlarm, 1);
+
+    station.runtime.StopWork();
+    station.runtime.StartWork();
+    clock.AdvanceInSteps(10s, 1s);
+    EXPECT_EQ(station.CountLogged(kSysNoDisarmSignal) + station.CountLogged(kSysProtectionLost), 0);
+    clock.AdvanceInSteps(25s, 1s);
+    EXPECT_EQ(station.CountLogged(kSysNoDisarmSignal), 1);
+}
+
 TEST(LockedStation, GetsTheEmergencyChiefAtItsNextStart)
 {
     TestClock clock;
