@@ -47,7 +47,7 @@ bool PassesLampFilter(LampFilter filter, const ReferenceData& data, const CObjec
         return object.Has(LampFlag::NotAcknowledged);
     case InAlarm:
         // A fire may be in no zone of the mask.
-        return object.ma_AZM != 0 || object.pm_a != 0 || object.Has(LampFlag::Fire);
+        return object.ma_AZM != 0 || (object.M_PARTSISUSED && object.pm_a != 0) || object.Has(LampFlag::Fire);
     case Faulty:
         return object.ma_BZM != 0;
     case BatteryDown:

@@ -66,6 +66,8 @@ TEST(LampFilters, AnObjectIsInAlarmAlsoWithoutAZoneInTheMask)
     EXPECT_TRUE(isShown());
     station.object.Set(LampFlag::Fire, false);
     station.object.pm_a = 0b10;
+    EXPECT_FALSE(isShown()) << "Nothing would end it once the card has no partitions any more";
+    station.object.M_PARTSISUSED = true;
     EXPECT_TRUE(isShown());
 }
 
