@@ -80,16 +80,20 @@ bool IsEntryZone(const CObjectCondition& object, int zone)
     return (ZoneIsEnabled16(zone, object) & object.ZONE_ENTER_MASK) != 0 || ObjCond_IsZoneInSet256(object, zone);
 }
 
+bool IsSwitchedOff(const CObjectCondition& object, int zone)
+{
+    return zone >= 1 && zone <= kMaskZoneCount && ZoneIsEnabled16(zone, object) == 0;
+}
+
 /// Only a zone that is switched off or on the way in calms an alarm: one that names no zone, or none that the card
 /// has, stays an alarm.
 void AlarmUnlessZoneIsCalm(ActionTarget& target, int zone)
 {
     const CObjectCondition& object = target.object;
     const quint32 bit = ZoneIsEnabled16(zone, object);
-    const bool isSwitchedOff = zone >= 1 && zone <= kMaskZoneCount && bit == 0;
 
     target.outcome.bZoneEvent = true;
-    if (isSwitchedOff)
+    if (IsSwitchedOff(object, zone))
         target.outcome.Calm();
     if (IsEntryZone(object, zone) || target.IsOnTheWayIn(bit))
         target.outcome.needsQuit = false;
@@ -238,8 +242,10 @@ void ApplyContactIdMessage(ActionTarget& target, const DecodedMessage& message)
     s_MessOutcome& outcome = target.outcome;
     const s_CidCode signal = s_CidCode::FromValue(message.contactId);
     Zones zones = SingleZone(object, ZoneByte(outcome.ZoneOrUser));
-    // It names the user who was forced to disarm. Were he taken for an entry zone, nobody would hear of him.
-    if (signal.code == kDuress)
+    const bool isCallForHelp = IsCallForHelp(object.DEVICE_TYPE, signal);
+    // Neither a fire nor a call for help waits for the disarming. Duress names no zone, but the user who was forced.
+    const bool isUrgent = isCallForHelp || kFires.HasNew(signal);
+    if (signal.code == kDuress || (isUrgent && !IsSwitchedOff(object, zones.number)))
         zones.number = 0;
     const auto entry = target.context.data.m_EventCodes.FindEntry(object.DEVICE_TYPE, signal);
     if (entry && IsContactIdDeviceType(object.DEVICE_TYPE)) {
@@ -258,7 +264,7 @@ void ApplyContactIdMessage(ActionTarget& target, const DecodedMessage& message)
         outcome.Calm();
     }
     // The dictionary has no action for a call for help.
-    if (outcome.needsQuit && IsCallForHelp(object.DEVICE_TYPE, signal))
+    if (outcome.needsQuit && isCallForHelp)
         ReportAlarmKind(target, kMessPanicButton);
 }
 

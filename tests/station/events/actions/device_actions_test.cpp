@@ -424,6 +424,7 @@ TEST_F(ObjectMessages, HelpIsCalledToTheFiresAndPanicButtonsOfContactIdToo)
     state.m_settings.m_SMSforR5T = {"+79001112233", true};
     constexpr quint16 kTypeWithSmoke = 100;
     data.m_EventCodes.Put({.key = {111}, .action = 6, .needQuit = true}, kTypeWithSmoke, true);
+    data.m_EventCodes.Put({.key = {122}, .action = 4, .needQuit = true}, kTypeWithSmoke, true);
     constexpr quint16 kTypeWithZonesAsPanic = 18;
     data.m_EventCodes.Put({.key = {123}, .action = 4, .needQuit = true}, kTypeWithZonesAsPanic, true);
 
@@ -435,12 +436,14 @@ TEST_F(ObjectMessages, HelpIsCalledToTheFiresAndPanicButtonsOfContactIdToo)
         const char* heading;
     } steps[] = {
         {kTypeWithSmoke, 111, 5, "1 101 501", "Пожар"},
-        {101, 111, 5, "1 101 501", "Пожар"},
-        {101, 111, 2, "0 0 0", ""},
-        {101, 120, 3, "0 0 0", "Тревожная кнопка"},
+        // In the entry zone.
+        {kTypeWithSmoke, 122, 1, "0 0 0", "Тревожная кнопка"},
+        {101, 111, 1, "1 101 501", "Пожар"},
+        {101, 120, 1, "0 0 0", "Тревожная кнопка"},
         {101, 130, 3, "0 0 0", ""},
-        // Duress has the number of a user, not of the entry zone.
-        {101, 121, 1, "0 0 0", "Тревожная кнопка"},
+        // The second zone is off. Duress has the number of a user.
+        {101, 111, 2, "0 0 0", ""},
+        {101, 121, 2, "0 0 0", "Тревожная кнопка"},
         {kTypeWithZonesAsPanic, 123, 3, "0 0 0", ""},
     };
     for (const auto& [deviceType, signal, zone, mark, heading] : steps) {
