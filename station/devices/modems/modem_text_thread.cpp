@@ -160,14 +160,11 @@ bool CModemTextExchange_Thread::ServeSms()
     m_smsPacing.Restart();
     m_link.Log(FormatText("make sms, try %u", sms->history.Attempts() + 1));
     s_modem_sms_request& request = sms->message;
-    // A network or modem that refuses the first part may not take parts at all, and the beginning is better than
-    // nothing.
-    const bool inParts = sms->history.Attempts() == 0 || request.partsSent > 0;
-    const std::vector<SmsPdu> pdus =
-        SmsPdusBuildUcs2(request.number, inParts ? request.text : request.text.left(kLongestSingleSms));
+    const std::vector<SmsPdu> pdus = SmsPdusBuildUcs2(request.number, request.text);
     if (pdus.empty())
         m_link.Log("cant make CMGS packet (1)");
 
+    const std::size_t sentBefore = request.partsSent;
     SendOutcome outcome = SendOutcome::Unsendable;
     while (request.partsSent < pdus.size()) {
         outcome = m_dialogue.SendSms(pdus[request.partsSent]);
@@ -175,6 +172,12 @@ bool CModemTextExchange_Thread::ServeSms()
             break;
         ++request.partsSent;
     }
+    // A telephone shows nothing until it has all parts, and a modem or network may not take them at all. Then the
+    // beginning is better than nothing. In an outage it is refused as well, and the next attempt goes on with the
+    // parts.
+    const bool wasTried = outcome == SendOutcome::Refused || outcome == SendOutcome::Doubtful;
+    if (wasTried && pdus.size() > 1 && sms->history.Attempts() > 0 && request.partsSent == sentBefore)
+        outcome = m_dialogue.SendSms(SmsPdusBuildUcs2(request.number, request.text.left(kLongestSingleSms)).front());
     m_sms.Settle(std::move(*sms), outcome);
     return outcome == SendOutcome::Sent;
 }

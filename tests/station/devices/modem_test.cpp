@@ -84,19 +84,27 @@ TEST_F(Modem, ARefusedSmsLetsTheNextOnesPassAndIsTriedAgain)
     EXPECT_EQ(device.sentPdus.size(), 6);
 }
 
-TEST_F(Modem, ALongSmsGoesOnWhereItWasRefusedAndIsCutWhereNoPartPasses)
+TEST_F(Modem, ALongSmsGoesOnWhereItWasRefusedAndIsCutOnlyWhereNoFurtherPartPasses)
 {
     const QString text = QString(75, 'a') + "Пожар";
-    device.script["PDU"] = {"+CMGS: 7|OK", "+CMS ERROR: 38"};
+    const QByteArray passes = "+CMGS: 7|OK";
+    const QByteArray refused = "+CMS ERROR: 38";
+    const QByteArray lastPart = SmsPdusBuildUcs2("80001112233", text).at(1).hex;
+    const QByteArray beginning = SmsPdusBuildUcs2("80001112233", text.left(70)).at(0).hex;
+    const std::tuple<const char*, QByteArrayList, QByteArray> cases[] = {
+        {"a short outage", {refused, passes, refused}, lastPart},
+        {"no part passes", {refused, refused}, beginning},
+        {"the last part never passes", {passes, refused, refused}, beginning},
+    };
     Start();
-    modem->Sms().Push({"80001112233", text, s_sms_send_ids{1, 3, 77}});
-    EXPECT_THAT(AwaitResults(1), ElementsAre("1 OK"));
-    device.script["PDU"] = {"+CMS ERROR: 38"};
-    modem->Sms().Push({"80001112233", text, s_sms_send_ids{2, 3, 78}});
-    EXPECT_THAT(AwaitResults(1), ElementsAre("2 OK"));
-
-    EXPECT_THAT(device.sentPdus, ElementsAre(SmsPdusBuildUcs2("80001112233", text).at(1).hex,
-                                             SmsPdusBuildUcs2("80001112233", text.left(70)).at(0).hex));
+    for (const auto& [name, answers, lastSent] : cases) {
+        SCOPED_TRACE(name);
+        device.script["PDU"] = answers;
+        modem->Sms().Push({"80001112233", text, s_sms_send_ids{1, 3, 77}});
+        EXPECT_THAT(AwaitResults(1), ElementsAre("1 OK"));
+        EXPECT_THAT(device.sentPdus, ElementsAre(lastSent));
+        device.sentPdus.clear();
+    }
 }
 
 TEST_F(Modem, AnSmsThatMayHaveGoneOutIsTriedOnlyOnceMore)
