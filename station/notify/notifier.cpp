@@ -216,10 +216,10 @@ void Notifier::TellOperator()
         return;
     if (const QString reason = std::exchange(m_whyUnsent, {}); !reason.isEmpty())
         m_operator.Notify({reason});
-    else if (std::exchange(m_hasLosses, false))
+    if (std::exchange(m_hasLosses, false))
         m_operator.Notify({"Некоторые СМС или письма не отправлены.\n"
                            "Какие именно, показывает отчёт по отправленным СМС."});
-    else
+    else if (isStuck)
         m_operator.Notify({"СМС или письма не уходят. Станция повторяет попытки в течение часа.\n"
                            "Проверьте модем, связь и настройки способов отправки."});
 }

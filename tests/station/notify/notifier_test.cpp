@@ -166,6 +166,16 @@ TEST_F(NotifierTest, TheOperatorHearsOfAnAddressThatNoWayFits)
     EXPECT_FALSE(isTold(m_a_SendWays_GetGuidOfDefaultWay(ways, e_defaultness_ForTechnic), ""));
 }
 
+TEST_F(NotifierTest, OneWrongAddressDoesNotHideThatOthersGetNothing)
+{
+    modem.Push({kPhone, "Тревога"});
+    clock.Advance(6min);
+    notifier.Send({m_a_SendWays_GetGuidOfDefaultWay(ways, e_defaultness_byAddress), "Тревога", "12-34;", {15, 2}});
+    notifier.SmsHttp_UpdateQueueRows();
+    EXPECT_TRUE(ui.WasTold("нет способа отправки"));
+    EXPECT_TRUE(ui.WasTold("Проверьте модем"));
+}
+
 TEST_F(NotifierTest, AnSmsIsAcceptedAndThenDelivered)
 {
     AnswerSms(R"({"id": 4711000000000})", R"({"status": 2})");
