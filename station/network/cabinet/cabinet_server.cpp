@@ -1,11 +1,11 @@
 #include "station/network/cabinet/cabinet_server.h"
 
-#include "station/events/journal/insert_record.h"
-
 namespace {
 
 constexpr auto kSendPeriod = 1s;
 constexpr std::size_t kRowsPerSend = 100;
+/// The next connection gets them all at once.
+constexpr std::size_t kMostUnconfirmed = 500;
 constexpr int kPeerLimit = 1;
 /// Older news would only alarm an owner for nothing.
 constexpr auto kLongestWait = 1h;
@@ -56,11 +56,19 @@ void CThread_server_of_Cabinet::SendQueued()
     const auto peers = Engine().GetClients();
     if (!m_on || peers.empty())
         return;
+    const s_native_conn_key peer = peers.front();
+    std::vector<JournalInsert> rows;
+    if (std::exchange(m_peer, peer) != peer)
+        rows = std::exchange(m_unconfirmed, {});
+    else if (Engine().IsConfirmed(peer))
+        m_unconfirmed.clear();
+    if (rows.empty() && m_unconfirmed.size() < kMostUnconfirmed)
+        rows = m_queue.Take(kRowsPerSend);
+
     const TimeKey oldest = ShiftTimeKey(GetUtcNowTimeKey(), -kLongestWait);
-    for (const JournalInsert& row : m_queue.Take(kRowsPerSend)) {
-        for (const s_native_conn_key peer : peers) {
-            if (row.timeUtc >= oldest)
-                Engine().SendToClient(peer, row.ToJsonLine(m_signalTable));
-        }
+    for (const JournalInsert& row : rows) {
+        if (row.timeUtc >= oldest)
+            Engine().SendToClient(peer, row.ToJsonLine(m_signalTable));
     }
+    std::ranges::move(rows, std::back_inserter(m_unconfirmed));
 }

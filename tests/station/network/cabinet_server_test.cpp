@@ -24,13 +24,13 @@ struct CabinetServer : testing::Test {
         ASSERT_TRUE(WaitFor([&] { return !server.Snapshot().empty(); }));
     }
 
-    void QueueRows(int count)
+    void QueueRows(int count, const QString& text = {})
     {
         for (int number = 0; number < count; ++number) {
             JournalInsert row;
             row.kind = 'Q';
             row.timeUtc = GetUtcNowTimeKey();
-            row.rowIdText = QString("Запись %1").arg(number);
+            row.rowIdText = QString("Запись %1").arg(number) + text;
             queue.Push(row);
         }
     }
@@ -93,6 +93,24 @@ TEST_F(CabinetServer, KeepsTheRowsOfAnHourForACabinetThatIsAway)
     QByteArray lines;
     EXPECT_TRUE(WaitFor([&] { return (lines += peer.readAll()).count('\n') == 2; }));
     EXPECT_TRUE(queue.IsEmpty());
+}
+
+TEST_F(CabinetServer, WhatABrokenConnectionHasNotConfirmedGoesToTheNext)
+{
+    Join(port);
+    peer.StopReading();
+    const QString moreThanBuffersHold(5000, 'x');
+    QueueRows(150, moreThanBuffersHold);
+    clock.AdvanceInSteps(3s, 1s);
+    ASSERT_TRUE(WaitFor([&] { return queue.IsEmpty(); }));
+
+    peer.abort();
+    peer.setReadBufferSize(0);
+    ASSERT_TRUE(WaitFor([&] { return server.Snapshot().empty(); }));
+    Join(port);
+    clock.Advance(1s);
+    QByteArray lines;
+    EXPECT_TRUE(WaitFor([&] { return (lines += peer.readAll()).count('\n') == 150; }));
 }
 
 TEST_F(CabinetServer, FollowsItsPortAndSwitch)
