@@ -31,7 +31,10 @@ QString QueuedLogLine()
 bool IsWayMissing(const s_SendWaysSetts& ways, const s_SendQueueItem& item)
 {
     const s_SendWay* chosen = m_a_SendWays_FindByGuid(ways, item.wayGuid);
-    if (item.wayGuid.isNull() || (chosen && chosen->m_defaultness != e_defaultness_byAddress))
+    const bool isStandIn = chosen && chosen->m_defaultness == e_defaultness_ForTechnic;
+    const QUuid guid = isStandIn ? chosen->GetReferentGuid() : item.wayGuid;
+    chosen = m_a_SendWays_FindByGuid(ways, guid);
+    if (guid.isNull() || (chosen && chosen->m_defaultness != e_defaultness_byAddress))
         return false;
     const SendType kind = m_a_AddressKind(item.recipient);
     return kind == SendType::None || std::ranges::none_of(ways, [kind](const auto& entry) {

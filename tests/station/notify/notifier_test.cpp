@@ -163,7 +163,10 @@ TEST_F(NotifierTest, TheOperatorHearsOfAnAddressThatNoWayFits)
     EXPECT_TRUE(isTold(byAddress, kAddress)) << "there is no way for mail";
     EXPECT_FALSE(isTold(byAddress, kPhone)) << "the operator has switched it off";
     EXPECT_FALSE(isTold({}, "")) << "nothing is to be sent";
-    EXPECT_FALSE(isTold(m_a_SendWays_GetGuidOfDefaultWay(ways, e_defaultness_ForTechnic), ""));
+    const QUuid technician = m_a_SendWays_GetGuidOfDefaultWay(ways, e_defaultness_ForTechnic);
+    EXPECT_FALSE(isTold(technician, ""));
+    ways[technician].SetReferentGuid(byAddress);
+    EXPECT_TRUE(isTold(technician, "+79001234567, +79007654321"));
 }
 
 TEST_F(NotifierTest, OneWrongAddressDoesNotHideThatOthersGetNothing)

@@ -68,9 +68,9 @@ void CZorvanNView_SendObjectMessagesByATorSMTPServiceIfNeed(EventContext& contex
     const QString text = NotificationText(context, time, object, message);
 
     if (props.Has(kFbckNotifyTechnician) && Passes(settings.m_technicsFilter, filterKind, message, needsQuit)) {
-        sender->m_a_SendWays_SendNotification({settings.GetTechnicsWayGuid(context.data.m_a_SendWays),
-                                               text + LinkSuffix(message.link), settings.m_technicsAddress,
-                                               message.address});
+        sender->m_a_SendWays_SendNotification(
+            {m_a_SendWays_GetGuidOfDefaultWay(context.data.m_a_SendWays, e_defaultness_ForTechnic),
+             text + LinkSuffix(message.link), settings.m_technicsAddress, message.address});
     }
     for (int index = 0; index < kRecipientCount; ++index) {
         const AutoSendRecipient& recipient = props.recipients[index];

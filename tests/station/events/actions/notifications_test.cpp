@@ -43,6 +43,7 @@ protected:
 TEST_F(Notifications, NameTheObjectAndTheTimeAndTellTheTechnicianOfTheLink)
 {
     props.FBCK_FLAGS32 &= ~0xD000u;
+    m_a_SendWays_CheckAndFixDefaults(data.m_a_SendWays);
     s_decoded_six_bytes record = AlarmRecord(kShop, kMessZoneAlarm, 3);
     record.CHAN.CanPRI = kNoPrimaryChannel;
     processor.ProMes_ProcessAlarmRecord(record);
@@ -50,6 +51,8 @@ TEST_F(Notifications, NameTheObjectAndTheTimeAndTellTheTechnicianOfTheLink)
     const QString text = "12 / 1 Нарушена зона 3 (05 мар 09:07)";
     ASSERT_THAT(outputs.notifications, SizeIs(2));
     EXPECT_EQ(outputs.notifications[0].text, text + " уП0|пр.|пе.");
+    EXPECT_EQ(outputs.notifications[0].wayGuid,
+              m_a_SendWays_GetGuidOfDefaultWay(data.m_a_SendWays, e_defaultness_ForTechnic));
     EXPECT_EQ(outputs.notifications[1], (s_SendQueueItem{props.recipients[1].wayGuid, text, "2", kShop}));
 }
 
