@@ -91,13 +91,10 @@ bool Notifier::Send(const s_SendQueueItem& item)
     const auto channel = way ? ChannelOf(*way) : std::nullopt;
     if (!channel) {
         if (way)
-            m_whyUnsent = QString("Способ отправки \"%1\" не отправил сообщение.\n"
-                                  "Выберите для него другого провайдера СМС.")
-                              .arg(way->GetDisplayName());
+            m_uselessWay = way->GetDisplayName();
         else if (IsWayMissing(m_ways, item))
-            m_whyUnsent = QString("Сообщение об объекте %1 не отправлено: для адреса \"%2\" нет способа отправки.\n"
-                                  "Проверьте адрес получателя и настройки «Почта и SMS».")
-                              .arg(ObjAddrFormat(item.object, false, ObjAddrStyle::Usual()), item.recipient);
+            m_wrongAddresses.Note(
+                QString("%1 (\"%2\")").arg(ObjAddrFormat(item.object, false, ObjAddrStyle::Usual()), item.recipient));
         return false;
     }
 
@@ -215,10 +212,16 @@ void Notifier::TellOperator()
     const auto longestWait = std::max({m_mail.LongestWait(), m_smsService.LongestWait(),
                                        m_modemQueues ? m_modemQueues->Waiting().LongestWait() : 0ms});
     const bool isStuck = longestWait > kLongestWait;
-    if ((!m_hasLosses && !isStuck && m_whyUnsent.isEmpty()) || !m_notices.RestartIfExpired())
+    if (const QString addresses = m_wrongAddresses.TakeNew(); !addresses.isEmpty())
+        m_operator.Notify(
+            {"Сообщения об объектах не отправлены, так как для адреса получателя нет способа отправки:\n" + addresses +
+             "\n\nПроверьте адреса получателей и настройки «Почта и SMS»."});
+    if ((!m_hasLosses && !isStuck && m_uselessWay.isEmpty()) || !m_notices.RestartIfExpired())
         return;
-    if (const QString reason = std::exchange(m_whyUnsent, {}); !reason.isEmpty())
-        m_operator.Notify({reason});
+    if (const QString way = std::exchange(m_uselessWay, {}); !way.isEmpty())
+        m_operator.Notify({QString("Способ отправки \"%1\" не отправил сообщение.\n"
+                                   "Выберите для него другого провайдера СМС.")
+                               .arg(way)});
     if (std::exchange(m_hasLosses, false))
         m_operator.Notify({"Некоторые СМС или письма не отправлены.\n"
                            "Какие именно, показывает отчёт по отправленным СМС."});

@@ -2,6 +2,7 @@
 
 #include "common/threads/tick_timer.h"
 #include "station/core/text_log.h"
+#include "station/core/told_once.h"
 #include "station/events/event_outputs.h"
 #include "station/notify/http/sms_http_client.h"
 #include "station/notify/mail/mail_queue.h"
@@ -61,7 +62,8 @@ private:
     s_TickTimer m_statusQuestions;
     s_TickTimer m_notices;
     bool m_hasLosses = false; ///< Of which the operator does not know yet.
-    QString m_whyUnsent;      ///< The same: of the last message that had no way out.
+    QString m_uselessWay;     ///< The same: its provider cannot send.
+    ToldOnce m_wrongAddresses;
 
     SharedSendWays m_shared;
     SendResultQueue m_results;

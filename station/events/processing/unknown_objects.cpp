@@ -8,9 +8,6 @@
 
 namespace {
 
-constexpr int kMostKnown = 10000;
-constexpr int kMostNamed = 10;
-
 bool MayBeAlarm(const DecodedMessage& message)
 {
     // Many a device whose contract has ended goes on sending its tests.
@@ -24,27 +21,18 @@ bool MayBeAlarm(const DecodedMessage& message)
 
 void UnknownObjects::Note(const DecodedMessage& message)
 {
-    if (!MayBeAlarm(message) || m_known.size() >= kMostKnown)
+    if (!MayBeAlarm(message))
         return;
-    const QString name = message.address.IsValid() ? ObjAddrFormat(message.address, false, ObjAddrStyle::Usual())
-                                                   : QString::number(message.realNumber);
-    if (m_known.contains(name))
-        return;
-    m_known.insert(name);
-    m_waiting << name;
+    m_objects.Note(message.address.IsValid() ? ObjAddrFormat(message.address, false, ObjAddrStyle::Usual())
+                                             : QString::number(message.realNumber));
 }
 
 void UnknownObjects::TellOperator(OperatorInterface& ui)
 {
-    if (m_waiting.isEmpty() || !m_notices.RestartIfExpired())
+    const QString objects = m_objects.TakeNew();
+    if (objects.isEmpty())
         return;
-    QString names = m_waiting.mid(0, kMostNamed).join(", ");
-    if (const int others = m_waiting.size() - kMostNamed; others > 0)
-        names += QString(" и ещё %1").arg(others);
-    m_waiting.clear();
-    if (m_known.size() >= kMostKnown)
-        m_known.clear();
-    ui.Notify({.text = "Приходят тревоги от объектов, которых нет в базе станции:\n" + names +
+    ui.Notify({.text = "Приходят тревоги от объектов, которых нет в базе станции:\n" + objects +
                        "\n\nИх никто не услышит, пока нет карточки с таким номером и разделом.",
                .severity = Severity::Error});
 }

@@ -1,9 +1,6 @@
 #pragma once
 
-#include "common/threads/tick_timer.h"
-
-#include <QSet>
-#include <QStringList>
+#include "station/core/told_once.h"
 
 class OperatorInterface;
 struct DecodedMessage;
@@ -13,11 +10,9 @@ struct DecodedMessage;
 class UnknownObjects {
 public:
     void Note(const DecodedMessage& message);
-    /// Call it every second. Rarely speaks, since a stranger can make up any number of objects.
+    /// Call it every second.
     void TellOperator(OperatorInterface& ui);
 
 private:
-    QSet<QString> m_known; ///< Told, or waiting to be.
-    QStringList m_waiting;
-    s_TickTimer m_notices = s_TickTimer::Expired(10min);
+    ToldOnce m_objects;
 };

@@ -159,14 +159,15 @@ TEST_F(NotifierTest, TheOperatorHearsOfAnAddressThatNoWayFits)
         return ui.Notices().size() > before;
     };
     EXPECT_TRUE(isTold(byAddress, "+79001234567, +79007654321"));
-    EXPECT_TRUE(ui.WasTold("15 / 2 не отправлено: для адреса \"+79001234567, +79007654321\""));
+    EXPECT_TRUE(ui.WasTold("15 / 2 (\"+79001234567, +79007654321\")"));
+    EXPECT_FALSE(isTold(byAddress, "+79001234567, +79007654321")) << "he knows it";
     EXPECT_TRUE(isTold(byAddress, kAddress)) << "there is no way for mail";
     EXPECT_FALSE(isTold(byAddress, kPhone)) << "the operator has switched it off";
     EXPECT_FALSE(isTold({}, "")) << "nothing is to be sent";
     const QUuid technician = m_a_SendWays_GetGuidOfDefaultWay(ways, e_defaultness_ForTechnic);
     EXPECT_FALSE(isTold(technician, ""));
     ways[technician].SetReferentGuid(byAddress);
-    EXPECT_TRUE(isTold(technician, "+79001234567, +79007654321"));
+    EXPECT_TRUE(isTold(technician, "+79001234567; +79007654321"));
 }
 
 TEST_F(NotifierTest, OneWrongAddressDoesNotHideThatOthersGetNothing)

@@ -1,0 +1,29 @@
+#include "station/core/told_once.h"
+
+namespace {
+
+constexpr int kMostKnown = 10000;
+constexpr int kMostNamed = 10;
+
+} // namespace
+
+void ToldOnce::Note(const QString& name)
+{
+    if (m_known.size() >= kMostKnown || m_known.contains(name))
+        return;
+    m_known.insert(name);
+    m_waiting << name;
+}
+
+QString ToldOnce::TakeNew()
+{
+    if (m_waiting.isEmpty() || !m_pause.RestartIfExpired())
+        return {};
+    QString names = m_waiting.mid(0, kMostNamed).join(", ");
+    if (const int others = m_waiting.size() - kMostNamed; others > 0)
+        names += QString(" и ещё %1").arg(others);
+    m_waiting.clear();
+    if (m_known.size() >= kMostKnown)
+        m_known.clear();
+    return names;
+}
