@@ -121,6 +121,8 @@ void CSettingsDialog::SetFocusOrder()
 void CSettingsDialog::accept()
 {
     StoreToSettings();
+    // The dialog shows no keys, and the link key may have been mended in config.json since it opened.
+    m_settings.keys = m_live.keys;
     m_live = m_settings;
     QDialog::accept();
 }

@@ -99,6 +99,15 @@ TEST(SettingsDialog, EveryFieldReachesItsSettingAndComesBack)
     EXPECT_EQ(settings.ToVariantMap(), expected.ToVariantMap());
 }
 
+TEST(SettingsDialog, LeavesALinkKeyThatIsMendedMeanwhile)
+{
+    s_settings settings;
+    CSettingsDialog dialog(nullptr, settings);
+    const QByteArray mended = settings.keys.link = "Another link key";
+    dialog.accept();
+    EXPECT_EQ(settings.keys.link, mended);
+}
+
 TEST(SettingsDialog, ValuesThatItCannotShowBecomeTheirFallbacksButAnUnknownModeStays)
 {
     s_settings settings;
