@@ -6,6 +6,8 @@
 #include "receiver/links/device_delivery.h"
 #include "receiver/transport/shared_state.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr auto kConnectTimeout = 10s;
@@ -13,6 +15,13 @@ constexpr auto kSilenceTimeout = 65535s;
 // The station calls the receiver lost after 10 s and closes a link that has been silent for 30 s, so an idle receiver
 // must speak.
 constexpr auto kStatusPeriod = 3s;
+
+/// As the station's tables are. Under a wrong key one frame in 65,536 passes its checksum too, but as noise, and would
+/// let all held alarms go.
+bool IsPlainText(const QByteArray& payload)
+{
+    return std::ranges::all_of(payload, [](uchar byte) { return byte < 0x80; });
+}
 
 } // namespace
 
@@ -41,7 +50,9 @@ void CZorvan3plusClientThread::OnLoopStep()
 {
     ReportTarget("CZorvan3plusClientThread close() - settings have changed",
                  "CZorvan3plusClientThread - invalid host or port");
-    m_linkKey = m_shared.keys.Get().link;
+    // Whether the station can read a new key shows with its next word.
+    if (const QByteArray key = m_shared.keys.Get().link; std::exchange(m_linkKey, key) != key)
+        m_hasSpoken = false;
     ReadFrames();
     PopOldestIfTaken();
     if (!Connection().IsConnected())
@@ -78,7 +89,8 @@ void CZorvan3plusClientThread::ReadFrames()
                                                      : "the station has our link key again");
     };
     while (const auto frame = m_reader.ExtractLinkFrame(m_linkKey)) {
-        hear(false);
+        if (frame->header.typ == LinkPayload::HeadersTable)
+            hear(!IsPlainText(frame->payload));
         ProcessStationFrame(*frame);
     }
     if (m_reader.TakeDroppedCount() > 0)

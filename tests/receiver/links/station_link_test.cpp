@@ -120,21 +120,36 @@ TEST_F(StationLink, KeepsRecordsFromWhoeverCouldNotReadThem)
 {
     TcpPeer silentStranger;
     FakeStation stationWithOtherKey(true, "some other's key");
+    FakeStation stationWhoseChecksumFits(true, "Other key 042813");
     Queue(1);
     ASSERT_TRUE(m_station.AwaitAlarms(1));
-    for (const TcpPeer* peer : {&silentStranger, static_cast<TcpPeer*>(&stationWithOtherKey)}) {
+    for (const TcpPeer* peer :
+         std::initializer_list<TcpPeer*>{&silentStranger, &stationWithOtherKey, &stationWhoseChecksumFits}) {
         m_link.SetEndpoint({"127.0.0.1", peer->Port()});
         ASSERT_TRUE(WaitFor([&] { return peer->IsConnected() && !m_link.HasStation(); }));
         Queue(2);
         m_clock.Advance(20s);
         RunEventsFor(100ms);
     }
-    EXPECT_EQ(m_shared.stationQueue.Size(), 2u);
+    EXPECT_EQ(m_shared.stationQueue.Size(), 3u);
     EXPECT_TRUE(m_link.HasOtherKey());
 
     m_link.SetEndpoint({"127.0.0.1", m_station.Port()});
-    EXPECT_TRUE(m_station.AwaitAlarms(3));
+    EXPECT_TRUE(m_station.AwaitAlarms(4));
     EXPECT_TRUE(m_link.HasStation());
+}
+
+TEST_F(StationLink, KeepsRecordsFromAChangeOfItsKeyUntilItCanReadTheStation)
+{
+    ASSERT_TRUE(WaitFor([&] { return m_link.HasStation() && !m_station.Statuses().empty(); }));
+    m_shared.keys.Set({.link = "some other's key"});
+    Queue(1);
+    RunEventsFor(100ms);
+    EXPECT_EQ(m_shared.stationQueue.Size(), 1u);
+
+    m_shared.keys.Set({.link = kKey});
+    m_station.Send(EncodeLinkJson("{}", {LinkDirection::ToReceiver, LinkPayload::HeadersTable}, kKey));
+    EXPECT_TRUE(m_station.AwaitAlarms(1));
 }
 
 TEST_F(StationLink, LeavesRecordsQueuedWhileTheStationStalls)
