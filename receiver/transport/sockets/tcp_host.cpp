@@ -26,12 +26,16 @@ CTcpServerVyx_host::~CTcpServerVyx_host() = default;
 void CTcpServerVyx_host::ListenOrRecreate(quint16 port, int maxConnections)
 {
     const bool recreate = std::exchange(m_recreateRequested, false);
-    if (m_server && (recreate || m_server->serverPort() != port)) {
+    if (m_server && m_server->serverPort() != port) {
         // Closing would reset the devices that the system has already let in.
         m_server->setMaxPendingConnections(std::numeric_limits<int>::max());
         m_server->waitForNewConnection(0);
         CollectArrivals();
         m_server.reset();
+    } else if (m_server && recreate) {
+        // Another receiver on this machine tries the port every second, and must not find it closed.
+        m_server->pauseAccepting();
+        m_server->resumeAccepting();
     }
     const bool hasRoom = port != 0 && SocketCount() < maxConnections;
     if (!m_server && hasRoom)

@@ -15,7 +15,7 @@ public:
     /// Brings the listening socket in line with the port; 0 closes it. Nothing is opened while the container is
     /// full. Call it every second: that retries a port that was taken, and listens again once there is room.
     void ListenOrRecreate(quint16 port, int maxConnections);
-    /// Makes the next ListenOrRecreate open the port anew. Connections already made are not affected.
+    /// Makes the next ListenOrRecreate accept afresh, without letting go of the port.
     void RequestRecreate() { m_recreateRequested = true; }
     bool IsListening() const;
     /// The port could not be opened: most likely another program has it.

@@ -5,7 +5,7 @@ namespace {
 constexpr quint32 kDefaultBufferSize = 5 << 20;
 constexpr std::chrono::milliseconds kLongestSleep = 1s;
 constexpr auto kRetryPeriod = 1s;
-// Opening the port anew now and then cures a listener that has silently stopped accepting.
+// Beginning anew now and then cures a listener that has silently stopped accepting.
 constexpr auto kRecreatePeriod = 60s;
 
 } // namespace

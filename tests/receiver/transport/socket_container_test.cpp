@@ -7,16 +7,32 @@
 #include "tests/support/test_clock.h"
 #include "tests/support/wait_for.h"
 
+#include <QCoreApplication>
 #include <QElapsedTimer>
+#include <QFile>
 #include <QTcpServer>
 #include <QTcpSocket>
 
 #include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <unistd.h>
 
 namespace {
 
 constexpr int kMaxConnections = 2;
 constexpr s_tcp_limits kLimits{.receiveMaximum = 16, .sendMaximum = 100000};
+
+/// The system's number of the socket that listens on the port.
+QByteArray ListenerOn(quint16 port)
+{
+    constexpr int kSocketColumn = 9;
+    const QByteArray listening = QString::asprintf(":%04X 00000000:0000 0A ", port).toLatin1();
+    QFile sockets("/proc/self/net/tcp");
+    EXPECT_TRUE(sockets.open(QIODevice::ReadOnly));
+    const QByteArrayList lines = sockets.readAll().split('\n');
+    const auto found = std::ranges::find_if(lines, [&](const auto& line) { return line.contains(listening); });
+    return found == lines.end() ? QByteArray() : found->simplified().split(' ').value(kSocketColumn);
+}
 
 class HostTest : public testing::Test {
 protected:
@@ -208,8 +224,8 @@ TEST_F(HostTest, ReopeningThePortLosesNoConnection)
     ASSERT_TRUE(Dial(device, port));
     host.RequestRecreate();
     host.ListenOrRecreate(port, kMaxConnections);
-    const SockUids accepted = host.AcceptNewConnections(kMaxConnections);
-    ASSERT_EQ(accepted.size(), 1u);
+    SockUids accepted;
+    ASSERT_TRUE(WaitFor([&] { return !(accepted = host.AcceptNewConnections(kMaxConnections)).empty(); }));
 
     const quint16 otherPort = FreePort();
     host.ListenOrRecreate(otherPort, kMaxConnections);
@@ -219,7 +235,26 @@ TEST_F(HostTest, ReopeningThePortLosesNoConnection)
     EXPECT_EQ(host.WriteToSock(accepted[0], "still here"), 10);
 }
 
-TEST_F(HostTest, CrowdIsTakenInByPartsAndNobodyOfItIsLostWhenThePortIsReopened)
+TEST_F(HostTest, NeverLetsGoOfItsPortAndAcceptsAgainAfterAShortageOfDescriptors)
+{
+    const QByteArray listener = ListenerOn(port);
+    ASSERT_TRUE(Dial(device, port));
+    rlimit usual{};
+    ::getrlimit(RLIMIT_NOFILE, &usual);
+    const int nextDescriptor = ::dup(STDOUT_FILENO);
+    ::close(nextDescriptor);
+    const rlimit noMore{static_cast<rlim_t>(nextDescriptor), usual.rlim_max};
+    ::setrlimit(RLIMIT_NOFILE, &noMore);
+    QCoreApplication::processEvents();
+    ::setrlimit(RLIMIT_NOFILE, &usual);
+
+    host.RequestRecreate();
+    host.ListenOrRecreate(port, kMaxConnections);
+    EXPECT_TRUE(WaitFor([&] { return !host.AcceptNewConnections(kMaxConnections).empty(); }));
+    EXPECT_EQ(ListenerOn(port), listener);
+}
+
+TEST_F(HostTest, CrowdIsTakenInByPartsAndNobodyOfItIsLostWhenThePortChanges)
 {
     constexpr int kCrowd = 200;
     std::deque<QTcpSocket> crowd(kCrowd);
@@ -229,8 +264,7 @@ TEST_F(HostTest, CrowdIsTakenInByPartsAndNobodyOfItIsLostWhenThePortIsReopened)
     ASSERT_TRUE(WaitFor([&] { return !(first = host.AcceptNewConnections(kCrowd)).empty(); }));
     EXPECT_LT(first.size(), kCrowd / 2U);
 
-    host.RequestRecreate();
-    host.ListenOrRecreate(port, kCrowd);
+    host.ListenOrRecreate(FreePort(), kCrowd);
     host.AcceptNewConnections(kCrowd);
     EXPECT_EQ(host.SocketCount(), kCrowd);
 }
