@@ -172,11 +172,15 @@ void ReceiverEngine::PublishSettings()
 void ReceiverEngine::FollowLinkKey()
 {
     const QDateTime changed = QFileInfo(ConfigJsonPath()).lastModified();
-    if (std::exchange(m_linkKeyReadFrom, changed) == changed)
+    if (changed == m_linkKeyReadFrom)
         return;
     s_settings mended;
-    if (mended.LoadFromFile(ConfigJsonPath()))
-        m_settings.keys.link = mended.keys.link;
+    const Status loaded = mended.LoadFromFile(ConfigJsonPath());
+    m_linkKeyFault = loaded ? QString() : loaded.Reason();
+    if (!loaded)
+        return;
+    m_linkKeyReadFrom = changed;
+    m_settings.keys.link = mended.keys.link;
 }
 
 /// Another program, most likely a receiver too, holds every device port, and nothing is left to deliver.

@@ -40,6 +40,8 @@ public:
     /// Why config.json cannot be read; empty when all is well. Until the file is mended or new settings are saved, the
     /// receiver opens no port and calls nobody, so that the station reports it missing.
     const QString& SettingsFault() const { return m_settingsFault; }
+    /// Why config.json cannot be read while a mended link key is awaited in it.
+    const QString& LinkKeyFault() const { return m_linkKeyFault; }
 
     /// The received messages. The window pauses and filters them itself; that gives no signal.
     s_loader_items_store& Messages() { return m_messages; }
@@ -73,6 +75,7 @@ private:
     s_settings m_settings;
     QString m_settingsFault;
     QDateTime m_linkKeyReadFrom; ///< The time of the file.
+    QString m_linkKeyFault;
     s_loader_items_store m_messages;
     std::vector<s_session_entry> m_devices;
 

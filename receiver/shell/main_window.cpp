@@ -103,10 +103,6 @@ void CMainWindow_ipreceiver::MakeCentralWidget()
     layout->addWidget(m_linkLamps, 4, 0, 1, 2);
     layout->setColumnStretch(0, 1);
     layout->setRowStretch(3, 1);
-    m_keyFault->setText(
-        QString("У станции Zorvan3+ другой ключ связи. Тревоги ждут в приёмнике, операторы их не видят!\n"
-                "Исправьте link_key в файле %1, но не завершайте приёмник: тревоги пропадут.")
-            .arg(ConfigJsonPath()));
     m_serverLamps->hide();
     m_linkLamps->hide();
 }
@@ -236,6 +232,11 @@ void CMainWindow_ipreceiver::UpdateStatusLamps()
 
     const s_receiver_status status = m_engine.StatusSnapshot();
     ShowRefusedPorts(status);
+    const QString& keyFault = m_engine.LinkKeyFault();
+    m_keyFault->setText(
+        QString("У станции Zorvan3+ другой ключ связи. Тревоги ждут в приёмнике, операторы их не видят!\n"
+                "Исправьте link_key в файле %1, но не завершайте приёмник: тревоги пропадут.%2")
+            .arg(ConfigJsonPath(), keyFault.isEmpty() ? "" : "\nСейчас этот файл не читается: " + keyFault + '.'));
     m_keyFault->setVisible(status.stationHasOtherKey);
     m_serverLamps->Show(status);
     m_linkLamps->Show(status, m_engine.Settings());

@@ -168,6 +168,12 @@ TEST_F(MainWindow, SaysThatAlarmsWaitWhileTheStationHasAnotherKey)
     Start();
     EXPECT_TRUE(WaitFor([&] { return Find(m_window, "key_fault").isVisible(); }));
     SaveScreenshot(m_window, "receiver-other-key");
+
+    ASSERT_TRUE(platform::ReplaceFile(ConfigJsonPath(), "{,}"));
+    EXPECT_TRUE(AwaitText("key_fault", "ошибка JSON"));
+    SaveScreenshot(m_window, "receiver-other-key-damaged");
+    ASSERT_TRUE(platform::ReplaceFile(ConfigJsonPath(), "{}"));
+    EXPECT_TRUE(WaitFor([&] { return !TextOf(m_window, "key_fault").contains("ошибка JSON"); }));
 }
 
 TEST_F(MainWindow, APortAndARuleFromTheDialogTakeEffectAndAreKept)
