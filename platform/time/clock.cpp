@@ -7,8 +7,6 @@
 namespace platform {
 namespace {
 
-// What this file makes is never destroyed: a thread that hangs is left behind at the exit, and may wake up meanwhile.
-
 class RealClock final : public Clock {
 public:
     std::chrono::milliseconds Monotonic() const override
@@ -38,7 +36,7 @@ struct Listeners {
 
 Listeners& JumpListeners()
 {
-    static Listeners& listeners = *new Listeners;
+    static Listeners listeners;
     return listeners;
 }
 
@@ -61,7 +59,7 @@ QDateTime LocalNow()
 
 const Clock& SystemClock()
 {
-    static const Clock& clock = *new RealClock;
+    static const RealClock clock;
     return clock;
 }
 
