@@ -288,6 +288,7 @@ bool MessageProcessor::PassesGates(const s_MessForProcessing& message) const
         return false;
     if (message.m_chKind != kMessKindDevice)
         return state.m_phase.KeepsJournal();
+    // Devices report to the server, and clients hear of it from there.
     return state.m_bDataLoaded && state.m_phase.TakesMessages() && message.AroseHere() == state.IsServer();
 }
 
@@ -359,9 +360,6 @@ bool MessageProcessor::MayAcknowledge(const s_MessForProcessing& message) const
 
 void MessageProcessor::ProcessDeviceMessage(s_MessForProcessing& message, Hold hold)
 {
-    // Devices report to the server, and clients hear of it from there.
-    if (message.AroseHere() != m_context.state.IsServer())
-        return;
     if (message.Has(kMessFlagHasAlarm) && hold == Hold::Allowed && m_context.outputs.receiverLink)
         m_context.outputs.receiverLink->NoteAlarmRecord();
 
@@ -402,9 +400,7 @@ void MessageProcessor::ProcessDecoded(s_MessForProcessing& message, Hold hold)
     if (!isLinkLoss && (state.m_settings.m_bShowGPSInLoaderLog || !IsTelemetry(decoded)))
         NoteArrival(message, arrival);
 
-    // The control panel also hears other stations' objects on the air.
-    if (state.IsServer() && state.m_phase.KeepsJournal() && message.Has(kMessFlagHasAlarm) &&
-        !m_context.data.m_Objects.m_a_ConditionsNP_contains(decoded.address))
+    if (LacksCard(message))
         m_unknownObjects->Note(decoded);
     if (IsToBeJournaled(message)) {
         if (state.IsServer())
@@ -465,6 +461,14 @@ void MessageProcessor::NoteArrival(s_MessForProcessing& message, const QDateTime
         return;
     if (const auto row = FormatLoaderRow(m_context.data, decoded, arrival, message.Has(kMessFlagRepeat)))
         emit LoaderRow(*row);
+}
+
+/// Only what has come through the receiver counts: the control panel also hears other stations' objects on the air.
+bool MessageProcessor::LacksCard(const s_MessForProcessing& message) const
+{
+    const StationState& state = m_context.state;
+    return state.IsServer() && state.m_phase.KeepsJournal() && message.Has(kMessFlagHasAlarm) &&
+           !m_context.data.m_Objects.m_a_ConditionsNP_contains(message.m_pDevState->address);
 }
 
 bool MessageProcessor::IsToBeJournaled(const s_MessForProcessing& message) const

@@ -85,8 +85,8 @@ public:
     /// At exit: the messages that still wait, and the end of the shift and of the workstation's work.
     void LogProgramStopEvents();
 
-    /// Call it once a second. Journals the messages whose wait is over, raises event 281
-    /// for black-listed users and tries again to write the rows that the database could not take.
+    /// Call it once a second, for what waits: held messages, rows that the database could not take, event 281 for
+    /// black-listed users, and the notice of objects without a card.
     void Tick();
 
 signals:
@@ -115,6 +115,7 @@ private:
     bool MatchToObject(s_MessForProcessing& message, const QDateTime& arrival);
     void MarkIgnored(s_MessForProcessing& message) const;
     void NoteArrival(s_MessForProcessing& message, const QDateTime& arrival);
+    bool LacksCard(const s_MessForProcessing& message) const;
     bool IsToBeJournaled(const s_MessForProcessing& message) const;
     qint64 EndOfWork();
 

@@ -149,6 +149,17 @@ bool IsCallForHelp(quint16 deviceType, s_CidCode signal)
     return kPanics.HasNew(signal) && !(deviceType == kTypeWithZonesAsPanic && signal.code == kAudiblePanic);
 }
 
+/// A fire or a call for help is an alarm also from an entry zone: neither waits for the disarming. Duress names no
+/// zone, but the user who was forced.
+Zones ZonesOfSignal(const CObjectCondition& object, s_CidCode signal, int number)
+{
+    Zones zones = SingleZone(object, number);
+    const bool isUrgent = kFires.HasNew(signal) || IsCallForHelp(object.DEVICE_TYPE, signal);
+    if (signal.code == kDuress || (isUrgent && !IsSwitchedOff(object, number)))
+        zones.number = 0;
+    return zones;
+}
+
 void ChangeArming(ActionTarget& target, bool armed, bool withZones)
 {
     target.outcome.bArmingEvent = true;
@@ -241,12 +252,7 @@ void ApplyContactIdMessage(ActionTarget& target, const DecodedMessage& message)
     const CObjectCondition& object = target.object;
     s_MessOutcome& outcome = target.outcome;
     const s_CidCode signal = s_CidCode::FromValue(message.contactId);
-    Zones zones = SingleZone(object, ZoneByte(outcome.ZoneOrUser));
-    const bool isCallForHelp = IsCallForHelp(object.DEVICE_TYPE, signal);
-    // Neither a fire nor a call for help waits for the disarming. Duress names no zone, but the user who was forced.
-    const bool isUrgent = isCallForHelp || kFires.HasNew(signal);
-    if (signal.code == kDuress || (isUrgent && !IsSwitchedOff(object, zones.number)))
-        zones.number = 0;
+    const Zones zones = ZonesOfSignal(object, signal, ZoneByte(outcome.ZoneOrUser));
     const auto entry = target.context.data.m_EventCodes.FindEntry(object.DEVICE_TYPE, signal);
     if (entry && IsContactIdDeviceType(object.DEVICE_TYPE)) {
         outcome.needsQuit = entry->needQuit;
@@ -264,7 +270,7 @@ void ApplyContactIdMessage(ActionTarget& target, const DecodedMessage& message)
         outcome.Calm();
     }
     // The dictionary has no action for a call for help.
-    if (outcome.needsQuit && isCallForHelp)
+    if (outcome.needsQuit && IsCallForHelp(object.DEVICE_TYPE, signal))
         ReportAlarmKind(target, kMessPanicButton);
 }
 

@@ -218,10 +218,10 @@ private:
         }
         const quint32 zones = m_outcome.ZoneOrUser & ~m_object.ZONE_SHUTDOWN_MASK;
         // A zone that the card lacks cannot have been switched off.
-        const quint32 unknownZones = m_message.DataValue() & ~m_object.ZONE_BEING_MASK;
-        if ((zones | unknownZones) == 0)
+        const quint32 inAlarm = zones | (m_message.DataValue() & ~m_object.ZONE_BEING_MASK);
+        if (inAlarm == 0)
             return Disregard(m_target.settings.m_bDontShowTrevozhIfEmptyMask);
-        if ((zones | unknownZones) == kHighZonesBit && LastZoneIsSwitchedOff())
+        if (inAlarm == kHighZonesBit && LastZoneIsSwitchedOff())
             return Disregard(false);
         m_target.ReleaseZones(zones);
         m_object.ma_AZM = zones;
