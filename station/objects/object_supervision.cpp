@@ -135,6 +135,16 @@ void BeginObjectIntervals(CZV3ObjectsList& objects)
     });
 }
 
+void CountSleep(CZV3ObjectsList& objects, std::chrono::milliseconds slept)
+{
+    objects.ForEach([slept](s_ObjAddr, CObjectCondition&, s_ObjTimers& timers) {
+        if (timers.reglament.IsRunning())
+            timers.reglament.Start(timers.reglament.Timer().GetRemaining() - slept, false);
+        if (timers.ignoring)
+            timers.ignoring->Start(timers.ignoring->GetRemaining() - slept);
+    });
+}
+
 void StopIgnoringAlarms(CObjectCondition& object, s_ObjTimers& timers)
 {
     if (timers.ignoring)

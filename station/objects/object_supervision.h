@@ -3,6 +3,7 @@
 #include "common/obj_addr.h"
 #include "station/objects/record/security_schedule.h"
 
+#include <chrono>
 #include <set>
 
 class CObjectCondition;
@@ -18,6 +19,10 @@ void CZorvanNView_ticktimers(CZV3ObjectsList& objects, const s_ProgramSettings& 
 
 /// Begins all periods anew, for a server that has heard no device since it loaded its objects. What was lost stays so.
 void BeginObjectIntervals(CZV3ObjectsList& objects);
+
+/// Lets maintenance and the ignoring of alarms run out as they would have, had the computer not slept: their timers
+/// stand still meanwhile, and would keep the alarms quiet for longer than the operator has set.
+void CountSleep(CZV3ObjectsList& objects, std::chrono::milliseconds slept);
 
 /// Before its time, or when that is over. The next tick journals it.
 void StopIgnoringAlarms(CObjectCondition& object, s_ObjTimers& timers);

@@ -4,7 +4,8 @@
 #include "station/core/operator_interface.h"
 #include "station/database/station_state.h"
 #include "station/events/message_processor.h"
-#include "station/runtime/supervision/quiet_periods.h"
+#include "station/objects/object_supervision.h"
+#include "station/objects/reference_data.h"
 
 namespace {
 
@@ -62,7 +63,7 @@ void MessageIntake::NoticeSleep()
     if (slept < 1s)
         return;
     m_asleep += slept;
-    CountSleep(m_station, slept);
+    CountSleep(m_station.data.m_Objects, slept);
     const auto minutes = std::chrono::ceil<std::chrono::minutes>(slept).count();
     m_station.ui.Notify({.text = QString("Компьютер спал %1 мин. Станция в это время не принимала тревог!\n\n"
                                          "Отключите спящий режим в настройках питания.")
