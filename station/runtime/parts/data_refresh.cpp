@@ -54,23 +54,25 @@ DataRefresh::DataRefresh(const StationContext& station, FireMonitoring& fireMoni
 
 bool DataRefresh::LoadWorkingData(Progress* progress)
 {
-    StationState& state = m_station.state;
     // Everything is read anew, so a reload that failed before a restart is over.
     m_reloadFails = false;
-    // A station that moves in brings the snapshot before its database is restored. A database that does not answer
-    // fails the load too, which reports it.
-    std::ignore = TryDatabase([&] {
-        if (!HasMonitoredObjects(state.m_db))
-            return;
-        const ObjectNumbering numbering = GetObjectNumberingLimits(state.m_db);
-        if (const Status read = m_a_SnapShot_FrFile(m_station.data.m_Objects, state.Workstation(), numbering); !read)
-            m_station.ui.Notify(
-                {.text = QString("Файл состояния объектов повреждён: %1.\n\nПоэтому все объекты "
-                                 "показаны снятыми с охраны и без неисправностей, пока не сообщат иное.")
-                             .arg(read.Reason()),
-                 .severity = Severity::Error});
-    });
-    return LoadAllReferenceData(m_station.data, state, m_station.ui, progress);
+    // A database that does not answer fails the load too, which reports it.
+    std::ignore = TryDatabase([this] { LoadSnapshot(); });
+    return LoadAllReferenceData(m_station.data, m_station.state, m_station.ui, progress);
+}
+
+/// A station that moves in brings the file before its database is restored, and needs it afterwards.
+void DataRefresh::LoadSnapshot()
+{
+    StationState& state = m_station.state;
+    if (!HasMonitoredObjects(state.m_db))
+        return;
+    const ObjectNumbering numbering = GetObjectNumberingLimits(state.m_db);
+    if (const Status read = m_a_SnapShot_FrFile(m_station.data.m_Objects, state.Workstation(), numbering); !read)
+        m_station.ui.Notify({.text = QString("Файл состояния объектов повреждён: %1.\n\nПоэтому все объекты "
+                                             "показаны снятыми с охраны и без неисправностей, пока не сообщат иное.")
+                                         .arg(read.Reason()),
+                             .severity = Severity::Error});
 }
 
 bool DataRefresh::ReloadNow()

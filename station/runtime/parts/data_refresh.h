@@ -30,6 +30,7 @@ signals:
     void LampsChanged();
 
 private:
+    void LoadSnapshot();
     bool MayUseDatabase() const;
     bool MayPoll() const;
     void PollTables();
