@@ -14,10 +14,9 @@ Status SaveSettingsDocuments(s_ProgramSettings& settings, const s_SendWaysSetts&
 
 /// What was wrong with the documents, by file name and in words for the operator.
 struct DocumentFaults {
-    std::map<QString, QString> unread; ///< Not JSON or not readable. See OpenSecrets for what that means.
-    std::map<QString, QString>
-        mistyped;                   ///< Read only as far as a number that is none, or without a usable workstation.
-    bool isWorkstationLost = false; ///< Nothing tells any more whether this is the server or a client.
+    std::map<QString, QString> unread;   ///< Not JSON or not readable. See OpenSecrets for what that means.
+    std::map<QString, QString> mistyped; ///< Read only as far as a number that is none, or with a wrong workstation.
+    bool isWorkstationLost = false;      ///< Nothing tells any more whether this is the server or a client.
 };
 
 /// Reads both documents; for one that is missing, the values that older versions kept in the settings store.

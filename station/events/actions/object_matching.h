@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/obj_addr.h"
+#include <QtGlobal>
 
 class CObjectCondition;
 class CZV3ObjectsList;

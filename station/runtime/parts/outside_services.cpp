@@ -1,7 +1,6 @@
 #include "station/runtime/parts/outside_services.h"
 
 #include "station/database/message_hold.h"
-#include "station/database/station_state.h"
 #include "station/devices/modems/gsm_modem.h"
 #include "station/events/message_processor.h"
 #include "station/objects/reference_data.h"

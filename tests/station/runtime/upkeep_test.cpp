@@ -2,7 +2,6 @@
 #include "platform/storage/installation.h"
 #include "station/events/archive/saved_journal_loading.h"
 #include "station/events/archive/saved_log_array.h"
-#include "station/objects/reload/reload.h"
 #include "station/runtime/parts/data_refresh.h"
 #include "station/runtime/parts/database_upkeep.h"
 #include "station/runtime/parts/journal_saver.h"

@@ -3,7 +3,6 @@
 #include "common/alarm_json.h"
 #include "common/default_keys.h"
 #include "common/link_envelope.h"
-#include "common/text/cp1251.h"
 #include "station/runtime/parts/data_refresh.h"
 #include "tests/support/free_port.h"
 #include "tests/support/station/alarm_records.h"

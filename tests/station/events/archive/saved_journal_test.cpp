@@ -7,7 +7,6 @@
 #include "station/events/archive/saved_journal_loading.h"
 #include "station/events/archive/saved_log_array.h"
 #include "station/events/journal/insert_record.h"
-#include "station/objects/reference_data.h"
 #include "tests/support/station/scripted_operator.h"
 #include "tests/support/station/test_database.h"
 

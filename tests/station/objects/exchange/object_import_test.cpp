@@ -1,7 +1,5 @@
-#include "common/text/cp1251.h"
 #include "platform/storage/files.h"
 #include "platform/storage/installation.h"
-#include "station/core/json.h"
 #include "station/database/maintenance.h"
 #include "station/objects/exchange/object_export.h"
 #include "station/objects/exchange/object_import.h"
