@@ -1,4 +1,5 @@
 #include "platform/awake/stay_awake.h"
+#include "platform/storage/installation.h"
 #include "tests/support/wait_for.h"
 
 #include <QCoreApplication>
@@ -8,7 +9,6 @@
 #include <QDBusVirtualObject>
 #include <QElapsedTimer>
 #include <QProcess>
-#include <QTemporaryDir>
 
 #include <csignal>
 
@@ -76,8 +76,7 @@ protected:
             daemon.waitForFinished();
         }
 
-        QTemporaryDir folder;
-        QString address = "unix:path=" + folder.filePath("bus");
+        QString address = "unix:path=" + platform::InstallationPath("bus");
         QProcess daemon;
     };
 

@@ -15,15 +15,17 @@ TEST(ProgramLog, LeavesOutOnlyTheRepeatsOfAThreadThatAskedForIt)
         qWarning("%s", text);
         qWarning("%s", text);
     };
+    // The program does not forget what it has said, and this test may be repeated in it.
+    const QByteArray news = "no sound server for " + platform::InstallationFolder().toUtf8();
     std::thread([&] {
         platform::LogNoRepeatsOfThisThread();
-        sayTwice("no sound server");
+        sayTwice(news);
     }).join();
     sayTwice("alarms lost: 1");
     qInstallMessageHandler(usual);
 
     const auto log = platform::ReadFile(platform::InstallationPath("LOG/test.log"));
     ASSERT_TRUE(log);
-    EXPECT_EQ(log->count("no sound server"), 1);
+    EXPECT_EQ(log->count(news), 1);
     EXPECT_EQ(log->count("alarms lost: 1"), 2);
 }
