@@ -21,17 +21,17 @@ QString SoundFile(const QString& name, const QByteArray& content = ReminderWav()
 
 /// A sound system that does not return from its first sound.
 struct Hanging : SoundOutput {
+    explicit Hanging(std::shared_future<void> released) : end(std::move(released)) {}
+
     void Play(const QString&) override
     {
-        const std::shared_future<void> end = released; // The thread outlives the test, and perhaps the statics.
         isPlaying = true;
         end.wait();
     }
     void Close(const QString&) override {}
 
     static inline std::atomic<bool> isPlaying = false;
-    static inline std::promise<void> release;
-    static inline std::shared_future<void> released = release.get_future();
+    const std::shared_future<void> end;
 };
 
 } // namespace
@@ -81,7 +81,10 @@ TEST(SoundPlayer, WhatCouldNotBeHeardIsPlayedOnceMoreWhenTheSoundIsBack)
 TEST(SoundPlayer, ASoundSystemThatHangsIsNoticedAndDoesNotHoldUpTheExit)
 {
     TestClock clock;
-    auto player = std::make_unique<SoundPlayer>([] { return std::make_unique<Hanging>(); });
+    Hanging::isPlaying = false;
+    std::promise<void> release;
+    auto player = std::make_unique<SoundPlayer>(
+        [released = release.get_future().share()] { return std::make_unique<Hanging>(released); });
     player->Play(SoundFile("alarm.wav"));
     clock.Advance(300ms);
     ASSERT_TRUE(WaitFor([] { return Hanging::isPlaying.load(); }));
@@ -89,7 +92,7 @@ TEST(SoundPlayer, ASoundSystemThatHangsIsNoticedAndDoesNotHoldUpTheExit)
     clock.Advance(6s);
     EXPECT_EQ(player->Path(), platform::SoundPath::Stuck);
     player.reset();
-    Hanging::release.set_value();
+    release.set_value();
 }
 
 TEST(SoundPlayer, TheMediaLibraryDecodesTheSiren)

@@ -149,6 +149,7 @@ struct GuessedPassword : WorkstationNetworkTest {
 TEST_F(GuessedPassword, IsTriedOnceASecondOverAllConnectionsOfAnAddressAndLogged)
 {
     static s_MutexedValue<QStringList> logged;
+    logged.Set({});
     const auto usual = qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString& line) {
         if (line.contains("logins refused"))
             logged.Update([&](QStringList& lines) { lines << line; });
