@@ -1,6 +1,7 @@
 #include "platform/program_log.h"
 #include "platform/storage/files.h"
 #include "platform/storage/installation.h"
+#include "tests/support/reported_lines.h"
 
 #include <gtest/gtest.h>
 
@@ -9,7 +10,7 @@
 TEST(ProgramLog, LeavesOutOnlyTheRepeatsOfAThreadThatAskedForIt)
 {
     ASSERT_TRUE(platform::CreateInstallationFolder());
-    const QtMessageHandler usual = qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString&) {});
+    const ReportedLines notOnTheTerminal;
     platform::KeepProgramLog("test.log");
     const auto sayTwice = [](const char* text) {
         qWarning("%s", text);
@@ -22,7 +23,6 @@ TEST(ProgramLog, LeavesOutOnlyTheRepeatsOfAThreadThatAskedForIt)
         sayTwice(news);
     }).join();
     sayTwice("alarms lost: 1");
-    qInstallMessageHandler(usual);
 
     const auto log = platform::ReadFile(platform::InstallationPath("LOG/test.log"));
     ASSERT_TRUE(log);

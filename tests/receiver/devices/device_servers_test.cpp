@@ -7,12 +7,12 @@
 #include "receiver/settings/settings.h"
 #include "tests/support/free_port.h"
 #include "tests/support/receiver/device_line.h"
+#include "tests/support/reported_lines.h"
 #include "tests/support/test_clock.h"
 #include "tests/support/wait_for.h"
 
 #include <QCoreApplication>
 #include <QProcess>
-#include <QScopeGuard>
 #include <QUdpSocket>
 
 #include <random>
@@ -378,13 +378,8 @@ TEST_F(DeviceServers, MuchJunkForfeitsAPlaceAtOnceButNotThatOfADevice)
 
 TEST_P(EitherTransport, JunkAndForeignGroupsAreLoggedOnceAMinuteButNoKeepAliveMarkersOrCommandsSentBack)
 {
-    static s_MutexedValue<QStringList> warnings;
-    warnings.Set({});
-    const auto previous = qInstallMessageHandler([](QtMsgType type, const QMessageLogContext&, const QString& text) {
-        if (type == QtWarningMsg)
-            warnings.Update([&](QStringList& all) { all << text; });
-    });
-    const auto restore = qScopeGuard([previous] { qInstallMessageHandler(previous); });
+    const ReportedLines reported;
+    const auto tallies = [&reported] { return reported.With("the last from"); };
     Start();
     DeviceLine line(GetParam(), m_port);
     for (const auto pause : {2s, 2s, 2s, 60s}) {
@@ -394,15 +389,14 @@ TEST_P(EitherTransport, JunkAndForeignGroupsAreLoggedOnceAMinuteButNoKeepAliveMa
     }
     const auto text = QString("%1 server [2] gave up bytes that are no valid packet: %2, the last from 127.0.0.1")
                           .arg(OverTcp() ? "tcp" : "udp");
-    ASSERT_TRUE(WaitFor([&] { return warnings.Get().size() >= 2; }));
-    EXPECT_EQ(warnings.Get(), QStringList({text.arg(4), text.arg(12)}));
+    ASSERT_TRUE(WaitFor([&] { return tallies().size() >= 2; }));
+    EXPECT_EQ(tallies(), QStringList({text.arg(4), text.arg(12)}));
 
     auto wrongGroup = m_device;
     wrongGroup.group = 4;
     line.Send(wrongGroup.Packet(PacketFormat::Masked, {Alarm(1), Alarm(2)}, 100));
-    ASSERT_TRUE(AdvanceUntil([&] { return warnings.Get().size() >= 3; }));
-    EXPECT_TRUE(
-        warnings.Get()[2].endsWith("a group that its security rule does not admit: 2, the last from 127.0.0.1"));
+    ASSERT_TRUE(AdvanceUntil([&] { return tallies().size() >= 3; }));
+    EXPECT_TRUE(tallies()[2].endsWith("a group that its security rule does not admit: 2, the last from 127.0.0.1"));
 }
 
 TEST_F(DeviceServers, OnlyAnUnknownConnectionIsAskedForItsStateAndEverySilentOneIsKeptAlive)

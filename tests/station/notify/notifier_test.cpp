@@ -6,6 +6,7 @@
 #include "station/notify/sendways/user_ways.h"
 #include "tests/support/notify/http_server.h"
 #include "tests/support/notify/smtp_server.h"
+#include "tests/support/reported_lines.h"
 #include "tests/support/station/scripted_operator.h"
 #include "tests/support/station/test_database.h"
 #include "tests/support/test_clock.h"
@@ -104,11 +105,8 @@ TEST_F(NotifierTest, MailsTheEndOfALongTextThroughTheDefaultWayAndRecordsItsBegi
 
 TEST_F(NotifierTest, ARefusedMailIsTriedOnceMoreAndNoLogHoldsThePassword)
 {
-    static s_MutexedCString console;
+    const ReportedLines reported;
     QLoggingCategory::setFilterRules("zorvan.smtp.debug=true");
-    const auto previous = qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString& line) {
-        console.Update([&](QString& text) { text += line; });
-    });
     smtp.scripted["RCPT"] = "550 no such user";
 
     notifier.Send({MailWay(), "Тревога", kAddress});
@@ -117,13 +115,12 @@ TEST_F(NotifierTest, ARefusedMailIsTriedOnceMoreAndNoLogHoldsThePassword)
     EXPECT_EQ(LastRow().Int("STATUS"), kSendWaiting);
     clock.Advance(61s);
     EXPECT_TRUE(StatusBecomes(kSendNotDelivered));
-    qInstallMessageHandler(previous);
     QLoggingCategory::setFilterRules({});
 
     EXPECT_EQ(smtp.connections, 2);
     EXPECT_EQ(notifier.SmtpLog().Text().count("попытка отправить не удалась"), 2);
     EXPECT_THAT(
-        (console.Get() + notifier.SmtpLog().Text()).toStdString(),
+        (reported.With("").join('\n') + notifier.SmtpLog().Text()).toStdString(),
         testing::AllOf(HasSubstr("AUTH LOGIN"), HasSubstr("Error: Server returned error after sending RCPT TO."),
                        Not(HasSubstr(smtp.password.data())), Not(HasSubstr(smtp.password.toBase64().toStdString()))));
 }

@@ -4,6 +4,7 @@
 #include "station/network/workstations/client_login.h"
 #include "station/objects/event_codes.h"
 #include "tests/station/network/workstations/network_fixture.h"
+#include "tests/support/reported_lines.h"
 
 #include <QFile>
 
@@ -14,8 +15,6 @@
 #ifdef __SANITIZE_ADDRESS__
 extern "C" std::size_t __sanitizer_get_current_allocated_bytes();
 #endif
-
-#include <QScopeGuard>
 
 namespace {
 
@@ -148,14 +147,7 @@ struct GuessedPassword : WorkstationNetworkTest {
 
 TEST_F(GuessedPassword, IsTriedOnceASecondOverAllConnectionsOfAnAddressAndLogged)
 {
-    static s_MutexedValue<QStringList> logged;
-    logged.Set({});
-    const auto usual = qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString& line) {
-        if (line.contains("logins refused"))
-            logged.Update([&](QStringList& lines) { lines << line; });
-    });
-    const auto restore = qScopeGuard([usual] { qInstallMessageHandler(usual); });
-
+    const ReportedLines reported;
     RawWorkstation first;
     RawWorkstation second;
     ASSERT_TRUE(first.Join(port) && second.Join(port));
@@ -172,8 +164,9 @@ TEST_F(GuessedPassword, IsTriedOnceASecondOverAllConnectionsOfAnAddressAndLogged
 
     clock.Advance(kPauseAfterRefusal);
     EXPECT_TRUE(WaitFor([&] { return server.GetConnectedList().contains(2); }));
-    ASSERT_EQ(logged.Get().size(), 1);
-    EXPECT_TRUE(logged.Get().front().contains("127.0.0.1"));
+    const QStringList refusals = reported.With("logins refused");
+    ASSERT_EQ(refusals.size(), 1);
+    EXPECT_TRUE(refusals.front().contains("127.0.0.1"));
 }
 
 TEST_F(WorkstationNetworkTest, ASilentClientIsPingedAndThenDropped)
@@ -220,12 +213,7 @@ TEST_F(WorkstationNetworkTest, AClientSpeaksOnlyInItsOwnName)
 
 TEST_F(WorkstationNetworkTest, EveryCommandBeyondAClientsRightsIsAnsweredAndFewAreLogged)
 {
-    static std::atomic<int> logged;
-    logged = 0;
-    const auto usual = qInstallMessageHandler(
-        [](QtMsgType, const QMessageLogContext&, const QString& line) { logged += line.contains("command refused"); });
-    const auto restore = qScopeGuard([usual] { qInstallMessageHandler(usual); });
-
+    const ReportedLines reported;
     RawWorkstation plain;
     plain.Enter(port, 3);
     const auto raise = [&plain](int code) {
@@ -251,7 +239,7 @@ TEST_F(WorkstationNetworkTest, EveryCommandBeyondAClientsRightsIsAnsweredAndFewA
 
     EXPECT_EQ(CodesOf(intake), std::vector<int>{kOperShiftTaken});
     EXPECT_TRUE(server.PanelCommands().IsEmpty());
-    EXPECT_EQ(logged, 1);
+    EXPECT_EQ(reported.With("command refused").size(), 1);
 }
 
 TEST_F(WorkstationNetworkTest, AChangedAccountMustLogInAgain)
