@@ -70,6 +70,7 @@ TEST_F(LampLookTest, TheStripOnTheScreenKeepsUpWithThePointerAndTheTimers)
         return panel.screen()->grabWindow(panel.winId()).copy(strip).toImage();
     };
     s_IntervalReglament& maintenance = data.m_Objects.m_a_ObjTimers_GetRawPtr(kFirst)->reglament;
+    QTest::mouseMove(panel.windowHandle(), PointOf(1));
     const std::pair<const char*, std::function<void()>> changes[] = {
         {"another name", [&] { QTest::mouseMove(panel.windowHandle(), PointOf(2)); }},
         {"a new bar",
