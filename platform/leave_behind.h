@@ -13,7 +13,7 @@ void LeaveLibrariesUpAtExit();
 template <typename T>
 void LeaveBehind(std::unique_ptr<T> object)
 {
-    static auto& kept = *new std::vector<std::unique_ptr<T>>;
+    static std::vector<std::unique_ptr<T>> kept;
     kept.push_back(std::move(object));
     LeaveLibrariesUpAtExit();
 }
