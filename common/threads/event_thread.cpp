@@ -26,7 +26,7 @@ bool EventThread::StopWithin(std::chrono::milliseconds patience)
         },
         Qt::DirectConnection);
     Post([this] { m_thread.quit(); });
-    const bool ended = m_thread.wait(patience == patience.max() ? QDeadlineTimer::Forever : QDeadlineTimer(patience));
+    const bool ended = m_thread.wait(QDeadlineTimer(patience));
     if (ended)
         QObject::disconnect(cleanUp);
     return ended;
