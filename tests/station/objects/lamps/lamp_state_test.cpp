@@ -103,7 +103,7 @@ TEST(LampSnapshotFile, StatesThatCameBeforeTheirObjectsAreKept)
     EXPECT_EQ(restored.m_a_SnapShot, (LampSnapshot{{{14, 1}, {s_LampSnapshotEntry::Armed}}}));
 }
 
-TEST(LampSnapshotFile, ABrokenFileGivesNothing)
+TEST(LampSnapshotFile, ABrokenFileGivesNothingAndIsReported)
 {
     CZV3ObjectsList objects;
     EXPECT_TRUE(m_a_SnapShot_FrFile(objects, 1, {})) << "A new station has none";
