@@ -136,6 +136,7 @@ struct SignalGroup {
 };
 
 constexpr SignalGroup kAlarms{100, 199};
+constexpr SignalGroup kMedical{100, 109};
 constexpr SignalGroup kFires{110, 119};
 constexpr SignalGroup kPanics{120, 129};
 constexpr quint16 kDuress = 121;
@@ -149,12 +150,12 @@ bool IsCallForHelp(quint16 deviceType, s_CidCode signal)
     return kPanics.HasNew(signal) && !(deviceType == kTypeWithZonesAsPanic && signal.code == kAudiblePanic);
 }
 
-/// A fire or a call for help is an alarm also from an entry zone: neither waits for the disarming. Duress names no
-/// zone, but the user who was forced.
+/// A fire or a call for help or for an ambulance is an alarm also from an entry zone: none waits for the disarming.
+/// Duress names no zone, but the user who was forced.
 Zones ZonesOfSignal(const CObjectCondition& object, s_CidCode signal, int number)
 {
     Zones zones = SingleZone(object, number);
-    const bool isUrgent = kFires.HasNew(signal) || IsCallForHelp(object.DEVICE_TYPE, signal);
+    const bool isUrgent = kMedical.HasNew(signal) || kFires.HasNew(signal) || IsCallForHelp(object.DEVICE_TYPE, signal);
     if (signal.code == kDuress || (isUrgent && !IsSwitchedOff(object, number)))
         zones.number = 0;
     return zones;

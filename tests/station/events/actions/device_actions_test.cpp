@@ -276,6 +276,7 @@ TEST_F(DeviceActions, TheDictionaryGivesMeaningToContactIdSignals)
                              {{}, {ContactId(111, 3)}, "fire bottom"},
                              {zone16Off, {ContactId(130, 16)}, "bottom noquit silent"},
                              {entryZone20, {ContactId(130, 20)}, "delay bottom noquit"},
+                             {entryZone20, {ContactId(100, 20)}, "bottom"},
                              {{}, {ContactId(1130, 3)}, "noquit silent"},
                              {{}, {ContactId(401, 3)}, "noquit silent"},
                          });
