@@ -22,6 +22,9 @@ QString ToldOnce::TakeNew()
     QString names = m_waiting.mid(0, kMostNamed).join(", ");
     if (const int others = m_waiting.size() - kMostNamed; others > 0)
         names += QString(" и ещё %1").arg(others);
+    // Whoever had no place in the notice gets one when he comes again.
+    for (const QString& name : m_waiting.mid(kMostNamed))
+        m_known.remove(name);
     m_waiting.clear();
     if (m_known.size() >= kMostKnown)
         m_known.clear();

@@ -162,6 +162,20 @@ TEST_F(ProcessorTest, TheOperatorHearsOnceOfEachObjectThatAlarmsWithoutACard)
     EXPECT_TRUE(ui.WasTold("\n97 / 1, 98 / 1\n"));
 }
 
+TEST_F(ProcessorTest, AnObjectWithoutACardThatANoticeHasNoRoomForIsNamedWhenItAlarmsAgain)
+{
+    const auto alarmAll = [this] {
+        for (quint16 number = 101; number <= 112; ++number)
+            Receive({number, 1}, kMessZoneAlarm, 1);
+    };
+    alarmAll();
+    Pass(1s);
+    EXPECT_TRUE(ui.WasTold("110 / 1 и ещё 2\n"));
+    alarmAll();
+    Pass(11min);
+    EXPECT_TRUE(ui.WasTold("\n111 / 1, 112 / 1\n"));
+}
+
 TEST_F(ProcessorTest, ALostLinkIsJournaledOnlyWhenItStaysLost)
 {
     Receive(kShop, kMessBusError, 241);
