@@ -177,10 +177,10 @@ void ReceiverEngine::FollowLinkKey()
     s_settings mended;
     const Status loaded = mended.LoadFromFile(ConfigJsonPath());
     m_linkKeyFault = loaded ? QString() : loaded.Reason();
-    if (!loaded)
-        return;
-    m_linkKeyReadFrom = changed;
-    m_settings.keys.link = mended.keys.link;
+    // A copy that replaces a damaged file may have the time of the last good one.
+    m_linkKeyReadFrom = loaded ? changed : QDateTime();
+    if (loaded)
+        m_settings.keys.link = mended.keys.link;
 }
 
 /// Another program, most likely a receiver too, holds every device port, and nothing is left to deliver.

@@ -17,6 +17,8 @@
 #include <QTableView>
 #include <QUdpSocket>
 
+#include <filesystem>
+
 namespace {
 
 using Kind = DeviceLine::Kind;
@@ -173,7 +175,16 @@ TEST_F(MainWindow, SaysThatAlarmsWaitWhileTheStationHasAnotherKey)
     EXPECT_TRUE(AwaitText("key_fault", "ошибка JSON"));
     SaveScreenshot(m_window, "receiver-other-key-damaged");
     ASSERT_TRUE(platform::ReplaceFile(ConfigJsonPath(), "{}"));
-    EXPECT_TRUE(WaitFor([&] { return !TextOf(m_window, "key_fault").contains("ошибка JSON"); }));
+    const auto isReadable = [&] { return !TextOf(m_window, "key_fault").contains("ошибка JSON"); };
+    EXPECT_TRUE(WaitFor(isReadable));
+
+    const std::filesystem::path file = ConfigJsonPath().toStdString();
+    const std::filesystem::path copy = file.string() + '~';
+    std::filesystem::rename(file, copy);
+    ASSERT_TRUE(platform::ReplaceFile(ConfigJsonPath(), "{,}"));
+    EXPECT_TRUE(AwaitText("key_fault", "ошибка JSON"));
+    std::filesystem::rename(copy, file);
+    EXPECT_TRUE(WaitFor(isReadable)) << "the copy has its old time";
 }
 
 TEST_F(MainWindow, APortAndARuleFromTheDialogTakeEffectAndAreKept)
