@@ -17,6 +17,8 @@ class SendHistory {
 public:
     /// False when the message is to be given up. `sentByNow` counts the messages that the sender has sent.
     bool AllowsRetryAfter(SendOutcome outcome, quint64 sentByNow, std::chrono::milliseconds pause);
+    /// For a message of several parts, each of which has attempts of its own.
+    void BeginNextPart() { m_attempts = m_refusals = m_doubts = 0; }
 
     int Attempts() const { return m_attempts; }
     bool IsTooOld() const { return m_lifetime.IsExpired(); }

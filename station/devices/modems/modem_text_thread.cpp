@@ -164,19 +164,19 @@ bool CModemTextExchange_Thread::ServeSms()
     if (pdus.empty())
         m_link.Log("cant make CMGS packet (1)");
 
-    const std::size_t sentBefore = request.partsSent;
     SendOutcome outcome = SendOutcome::Unsendable;
     while (request.partsSent < pdus.size()) {
         outcome = m_dialogue.SendSms(pdus[request.partsSent]);
         if (outcome != SendOutcome::Sent)
             break;
         ++request.partsSent;
+        sms->history.BeginNextPart();
     }
     // A telephone shows nothing until it has all parts, and a modem or network may not take them at all. Then the
     // beginning is better than nothing. In an outage it is refused as well, and the next attempt goes on with the
     // parts.
     const bool wasTried = outcome == SendOutcome::Refused || outcome == SendOutcome::Doubtful;
-    if (wasTried && pdus.size() > 1 && sms->history.Attempts() > 0 && request.partsSent == sentBefore)
+    if (wasTried && pdus.size() > 1 && sms->history.Attempts() > 0)
         outcome = m_dialogue.SendSms(SmsPdusBuildUcs2(request.number, request.text.left(kLongestSingleSms)).front());
     m_sms.Settle(std::move(*sms), outcome);
     return outcome == SendOutcome::Sent;

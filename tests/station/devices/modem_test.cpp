@@ -89,10 +89,12 @@ TEST_F(Modem, ALongSmsGoesOnWhereItWasRefusedAndIsCutOnlyWhereNoFurtherPartPasse
     const QString text = QString(75, 'a') + "Пожар";
     const QByteArray passes = "+CMGS: 7|OK";
     const QByteArray refused = "+CMS ERROR: 38";
+    const QByteArray doubtful = "+CMS ERROR: 332";
     const QByteArray lastPart = SmsPdusBuildUcs2("80001112233", text).at(1).hex;
     const QByteArray beginning = SmsPdusBuildUcs2("80001112233", text.left(70)).at(0).hex;
     const std::tuple<const char*, QByteArrayList, QByteArray> cases[] = {
         {"a short outage", {refused, passes, refused}, lastPart},
+        {"a doubt about each part", {doubtful, passes, doubtful}, lastPart},
         {"no part passes", {refused, refused}, beginning},
         {"the last part never passes", {passes, refused, refused}, beginning},
     };
