@@ -38,8 +38,11 @@ QString UnusedFilePath(const QString& folder, const QString& name)
 
 SavedJournalWriter::~SavedJournalWriter()
 {
-    if (m_removeAtEnd)
-        m_file.remove();
+    if (!m_removeAtEnd)
+        return;
+    // By its name: an open file is first written to its end, and stays where a full disk refuses that.
+    m_file.close();
+    QFile::remove(Path());
 }
 
 Status SavedJournalWriter::Create(const QString& folder, const QString& name, quint8 workstation)

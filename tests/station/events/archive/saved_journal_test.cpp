@@ -4,6 +4,7 @@
 #include "station/events/archive/journal_archiving.h"
 #include "station/events/archive/journal_joining.h"
 #include "station/events/archive/journal_record.h"
+#include "station/events/archive/saved_journal_file.h"
 #include "station/events/archive/saved_journal_loading.h"
 #include "station/events/archive/saved_log_array.h"
 #include "station/events/journal/insert_record.h"
@@ -11,6 +12,10 @@
 #include "tests/support/station/test_database.h"
 
 #include <QDir>
+
+#include <sys/resource.h>
+
+#include <csignal>
 
 using testing::ElementsAre;
 
@@ -192,6 +197,24 @@ TEST(SavedJournal, DeletesAnEmptyFileOnlyOnRequest)
         EXPECT_FALSE(LoadSavedJournal(path, rows, user));
         EXPECT_EQ(QFile::exists(path), answer == Answer::No);
     }
+}
+
+TEST(SavedJournal, LeavesNothingOfItselfOnAFullDisk)
+{
+    ASSERT_TRUE(platform::MakeFolders(LogPath("FULL")));
+    rlimit usual{};
+    ::getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit full{100, usual.rlim_max};
+    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
+    ::setrlimit(RLIMIT_FSIZE, &full);
+    std::optional<SavedJournalWriter> file(std::in_place);
+    const bool written = file->Create(LogPath("FULL"), "a.ws", 1) && file->Add(RecordOfDay(1)) && file->Complete();
+    file.reset();
+    ::setrlimit(RLIMIT_FSIZE, &usual);
+    std::signal(SIGXFSZ, handler);
+
+    EXPECT_FALSE(written);
+    EXPECT_EQ(FilesIn(LogPath("FULL")), QStringList());
 }
 
 class Archiving : public DatabaseTest {
