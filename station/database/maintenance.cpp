@@ -52,6 +52,10 @@ void MoveObjectRows(Database& db, s_ObjAddr from, s_ObjAddr to, TimeKey now, Tim
     for (const char* table : kObjectDetailTables)
         db.Execute(QString("update %1 set NOMER=?, RAZDEL=? where NOMER=? and RAZDEL=?").arg(table),
                    {to.NOMER, to.RAZDEL, from.NOMER, from.RAZDEL});
+    // A workstation that is closed meanwhile would take it for a new object, and show its lamp somewhere else.
+    db.Execute("delete from WS_LAM_POS where NOMER=? and RAZDEL=?", {to.NOMER, to.RAZDEL});
+    db.Execute("update WS_LAM_POS set NOMER=?, RAZDEL=? where NOMER=? and RAZDEL=?",
+               {to.NOMER, to.RAZDEL, from.NOMER, from.RAZDEL});
 }
 
 std::map<s_ObjAddr, int> OldLampPositions(Database& db)

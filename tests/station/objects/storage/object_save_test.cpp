@@ -143,6 +143,18 @@ TEST_F(ObjectSaveTest, ObjectThatAClientRenumbersStaysArmedOnTheServer)
     EXPECT_FALSE(server.Object(kShop)->m_bIsArmed);
 }
 
+TEST_F(ObjectSaveTest, ARenumberedObjectKeepsItsLampAtAClientThatWasClosed)
+{
+    server.AddObject(kShop);
+    client.Reload();
+    ASSERT_TRUE(m_a_LampPoses_SetObjectPos(client.data, client.state, kShop, 77));
+
+    s_ObjEditRequest card = Card(server, Renumber);
+    card.m_Addr = kMoved;
+    ASSERT_TRUE(Save(server, card));
+    EXPECT_EQ(TestStation(server, client.state.Workstation()).Object(kMoved)->LAMPOS, 77);
+}
+
 TEST_F(ObjectSaveTest, RenumberingIsFollowedThroughFurtherEditsBeforeThePoll)
 {
     constexpr s_ObjAddr kMovedAgain{16, 1};
