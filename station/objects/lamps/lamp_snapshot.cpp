@@ -188,7 +188,10 @@ Status m_a_SnapShot_FrFile(CZV3ObjectsList& objects, quint8 workstation, ObjectN
 {
     const auto snapshot = ReadSnapshotFile();
     objects.m_a_SnapShot = snapshot ? *snapshot : LampSnapshot();
-    if (objects.m_a_SnapShot.empty() && WsNum_IsServer(workstation))
+    // A client gets the states from the server.
+    if (!WsNum_IsServer(workstation))
+        return {};
+    if (objects.m_a_SnapShot.empty())
         objects.m_a_SnapShot = TakeOldSnapshotFile(numbering);
     return snapshot || !objects.m_a_SnapShot.empty() ? Status() : Failure{snapshot.Reason()};
 }

@@ -111,6 +111,7 @@ TEST(LampSnapshotFile, ABrokenFileGivesNothingAndIsReported)
         PutFile("snap_shot.json", text);
         EXPECT_EQ(bool(m_a_SnapShot_FrFile(objects, 1, {})), QString(text).endsWith("0}]")) << text;
         EXPECT_TRUE(objects.m_a_SnapShot.empty()) << text;
+        EXPECT_TRUE(m_a_SnapShot_FrFile(objects, kClient, {})) << "A client has its lamps from the server";
     }
 }
 
