@@ -18,6 +18,10 @@ bool SendHistory::AllowsRetryAfter(SendOutcome outcome, quint64 sentByNow, std::
         m_pause.Start(kPauseAfterDoubt);
         return ++m_doubts < kMaxDoubts;
     }
+    if (outcome == SendOutcome::PutOff) {
+        m_pause.Start(pause);
+        return true;
+    }
     // While nothing gets through, the network is at fault and not the message.
     if (m_refusals == 0 || sentByNow != m_sentBefore)
         ++m_refusals;

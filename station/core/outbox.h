@@ -8,6 +8,7 @@ enum class SendOutcome {
     Sent,
     NotReady,   ///< The sender could not even try; the message is not to blame.
     Refused,    ///< It has certainly not gone out.
+    PutOff,     ///< Refused by a service that is overloaded, whatever the message.
     Doubtful,   ///< It may have gone out, or was judged for good: worth one more attempt.
     Unsendable, ///< No further attempt can help.
 };

@@ -38,10 +38,12 @@ Json::Value MemberOf(const HttpReply& reply, const char* name)
 SendOutcome RefusalBy(const HttpReply& reply)
 {
     constexpr int kFirstRefusal = 400;
+    constexpr int kTooManyRequests = 429;
     constexpr int kFirstFailure = 500;
     constexpr int kUnavailable = 503;
-    const bool isRefused = (reply.status >= kFirstRefusal && reply.status < kFirstFailure) ||
-                           reply.status == kUnavailable || !reply.requestSent;
+    if (reply.status == kTooManyRequests || reply.status == kUnavailable)
+        return SendOutcome::PutOff;
+    const bool isRefused = (reply.status >= kFirstRefusal && reply.status < kFirstFailure) || !reply.requestSent;
     return isRefused ? SendOutcome::Refused : SendOutcome::Doubtful;
 }
 

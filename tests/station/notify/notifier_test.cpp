@@ -225,6 +225,23 @@ TEST_F(NotifierTest, AnSmsServiceThatComesBackWithinTheHourGetsTheSms)
     EXPECT_EQ(LastRow().Int("STATUS"), kSendAccepted);
 }
 
+TEST_F(NotifierTest, AnOverloadedSmsServiceGetsAnSmsLaterThoughItTakesOthersMeanwhile)
+{
+    int putOff = 0;
+    service.answer = [&](const HttpRequest& request) {
+        const bool isBusy = request.body.contains("late") && ++putOff <= 5;
+        return isBusy ? HttpAnswer{putOff % 2 ? 429 : 503} : HttpAnswer{.body = R"({"id": 7})"};
+    };
+    const QUuid way = SmsWay(kSmsProviderMts);
+    notifier.Send({way, "late", kPhone});
+    for (int others = 1; others <= 5; ++others) {
+        notifier.Send({way, "prompt", kPhone});
+        ASSERT_TRUE(RunUntil([&] { return CountWith(kSendAccepted) == others; }));
+        clock.Advance(16s);
+    }
+    EXPECT_TRUE(RunUntil([&] { return CountWith(kSendAccepted) == 6; }));
+}
+
 TEST_F(NotifierTest, AnSmsThatStaysOnItsWayIsAskedAboutElevenTimesAndThenGivenUpForGood)
 {
     clock.SetWallTime(QDateTime(QDate(2020, 1, 1), QTime(23, 30), Qt::UTC));
