@@ -90,7 +90,8 @@ bool ClientStart::LoadFromServer(const QString& databasePath, Progress& progress
     if (opened) {
         progress.SetText("Не удалось загрузить рабочие данные из базы.");
         progress.WaitForFlag(kFailureShownFor, [this] { return m_closing; });
-    } else if (!quiet && !m_closing && std::exchange(m_toldReason, opened.Reason()) != opened.Reason()) {
+    } else if (!quiet && !m_closing && !progress.PumpAndIsStopped() &&
+               std::exchange(m_toldReason, opened.Reason()) != opened.Reason()) {
         // Nobody may be there to press a button, and the server may be back in a moment.
         m_station.ui.Notify({.text = opened.Reason() + "\r\n\r\nПрограмма повторяет попытки, пока не подключится.",
                              .severity = Severity::Error});
@@ -107,8 +108,12 @@ Status ClientStart::OpenServersDatabase(const QString& path, Progress& progress)
         if (opened)
             return opened;
         progress.SetText(kLoadingText + ("\r\n\r\n" + opened.Reason()));
-        if (patience.IsExpired() || !progress.WaitForFlag(kPauseBetweenOpenings, [this] { return m_closing; }) ||
-            m_closing)
+        if (patience.IsExpired())
+            return opened;
+        progress.EnableStop(true);
+        const bool goesOn = progress.WaitForFlag(kPauseBetweenOpenings, [this] { return m_closing; }) && !m_closing;
+        progress.EnableStop(false);
+        if (!goesOn)
             return opened;
     }
 }

@@ -240,6 +240,25 @@ TEST_F(StationNetworkTest, AStartingClientTellsThatItHasNoDatabaseAndGoesOnTryin
     EXPECT_TRUE(client.ui.questions.empty()) << "with nobody there to answer, the client would stay deaf";
 }
 
+TEST_F(StationNetworkTest, AStartingClientCanBeStoppedWhileItWaitsForTheDatabase)
+{
+    StartServer();
+    Prepare(client, 2);
+    client.state.m_settings.m_databasePassword = "old";
+    ASSERT_TRUE(client.runtime.SaveSettings());
+    QTimer look;
+    look.callOnTimeout(&look, [&] {
+        if (client.ui.progresses.back().captions.join(' ').contains("name and password"))
+            client.ui.stopAtPercent = 0;
+        clock.Advance(1s);
+    });
+    look.start(50ms);
+    client.ui.WillAnswer(Answer::No);
+    client.runtime.StartWork();
+    EXPECT_EQ(client.console.exitRequests, 1);
+    EXPECT_EQ(client.ui.NoticeTexts(), QStringList()) << "it should not have gone on trying";
+}
+
 TEST_F(StationNetworkTest, AClientFollowsTheServersLampsJournalAndClock)
 {
     StartServer();
