@@ -70,6 +70,16 @@ private:
     QString Zones() const { return MakeZoneMapText(m_data.m_Objects, m_row.address, m_row.dataWord, true); }
     QString ArmedZones() const { return m_settings.m_bDontShowMaskIn_DOSTUP_POSTANOVKA ? QString() : Zones(); }
 
+    /// Also those beyond the ones that the card has.
+    QString ZonesInAlarm() const
+    {
+        const auto map = [this](s_ObjAddr address) {
+            return MakeZoneMapText(m_data.m_Objects, address, m_row.dataWord, false);
+        };
+        const QString listed = map(m_row.address);
+        return WithoutTrailingFillers(listed + map({}).mid(listed.size()));
+    }
+
     QString InColor(const QString& text, quint8 colorIndex)
     {
         m_color = ColorOfIndex(m_data, colorIndex);
@@ -171,7 +181,7 @@ private:
         case CodeData::Disarming:
             return Fill(m_object && m_object->M_BIS_J_SERIES ? ArmedZones() : QString(), User());
         case CodeData::Zones:
-            return Fill(Zones());
+            return Fill(m_row.code == kMessAlarmMask ? ZonesInAlarm() : Zones());
         case CodeData::User:
             return Fill(User());
         case CodeData::ByteAndUser:

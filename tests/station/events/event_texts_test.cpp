@@ -76,6 +76,11 @@ TEST_F(EventTextsTest, AnObjectsOwnTablesGiveTextAndColour)
 
     shop.ZONE_ODS_MASK = 1;
     EXPECT_EQ(TextOf({.address = kShop, .code = 5, .kind = 'N', .user = 1, .dataWord = 2}), ".Снятие _2 польз 1");
+
+    shop.ZONE_BEING_MASK = 0b11;
+    shop.ZONE_FIRE_MASK = 0b10;
+    EXPECT_EQ(TextOf({.address = kShop, .code = 100, .kind = 'N', .dataWord = 0b10010}), "Тревожные _п__5");
+    EXPECT_EQ(TextOf({.address = kShop, .code = 97, .kind = 'N', .dataWord = 0b10010}), "Тестовый _п");
 }
 
 TEST_F(EventTextsTest, AHostilePatternShowsHarmlessly)
