@@ -76,6 +76,15 @@ protected:
         ASSERT_TRUE(station.state.m_phase == Phase::Working);
     }
 
+    /// The server will admit the client, but its database will not.
+    void PrepareWithOldDatabasePassword()
+    {
+        StartServer();
+        Prepare(client, 2);
+        client.state.m_settings.m_databasePassword = "old";
+        ASSERT_TRUE(client.runtime.SaveSettings());
+    }
+
     TestClock clock{TestClock::Mode::Running};
     RunningStation server;
     RunningStation client;
@@ -223,10 +232,7 @@ TEST_F(StationNetworkTest, AClientThatCannotOpenTheServersDatabaseAgainShowsWhy)
 
 TEST_F(StationNetworkTest, AStartingClientTellsThatItHasNoDatabaseAndGoesOnTrying)
 {
-    StartServer();
-    Prepare(client, 2);
-    client.state.m_settings.m_databasePassword = "old";
-    ASSERT_TRUE(client.runtime.SaveSettings());
+    PrepareWithOldDatabasePassword();
     QTimer look;
     look.callOnTimeout(&look, [&] {
         if (client.ui.WasTold("name and password"))
@@ -242,10 +248,7 @@ TEST_F(StationNetworkTest, AStartingClientTellsThatItHasNoDatabaseAndGoesOnTryin
 
 TEST_F(StationNetworkTest, AStartingClientCanBeStoppedWhileItWaitsForTheDatabase)
 {
-    StartServer();
-    Prepare(client, 2);
-    client.state.m_settings.m_databasePassword = "old";
-    ASSERT_TRUE(client.runtime.SaveSettings());
+    PrepareWithOldDatabasePassword();
     QTimer look;
     look.callOnTimeout(&look, [&] {
         if (client.ui.progresses.back().captions.join(' ').contains("name and password"))
