@@ -66,7 +66,8 @@ QString ChangedObjects()
         // A select that finds no row would leave the previous object's values in the outputs.
         for (const ColumnDefinition& column : table.columns)
             reads += QString("%1 = null;\n").arg(column.name);
-        reads += QString("select %1 from %2 where NOMER = :NOMER and RAZDEL = :RAZDEL into %3;\n")
+        // Where a table has lost its key, a second row of one object must not keep all of them from being loaded.
+        reads += QString("select first 1 %1 from %2 where NOMER = :NOMER and RAZDEL = :RAZDEL into %3;\n")
                      .arg(Names(table.columns), table.name, Variables(table.columns));
     }
     return QString(R"(

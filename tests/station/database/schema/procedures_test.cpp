@@ -83,6 +83,18 @@ TEST_F(Procedures, ChangedObjectsAreThoseAfterTheGivenTimeEachWithItsOwnValues)
     EXPECT_EQ(Select("select NOMER from OBJZ_FEEDBACK"), "2");
 }
 
+TEST_F(Procedures, AnObjectWithTwoRowsInTablesWithoutTheirKeysIsSavedAndLoadedAsOne)
+{
+    const ObjectColumnValues object{{"NOMER", 1}, {"RAZDEL", 1}, {"LASTCHANGETIME_UTC", 10}, {"JOINED_ZONEZ", "1|"}};
+    DB_WriteObjectRecord(db, object);
+    for (const char* change :
+         {"drop index PK_OBJECTS", "drop index PK_DATA", "insert into OBJECTS select * from OBJECTS",
+          "insert into OBJZ_DATA select * from OBJZ_DATA"})
+        db.Execute(change);
+    DB_WriteObjectRecord(db, object);
+    EXPECT_EQ(Select("select NOMER, DELETED_MARK, JOINED_ZONEZ from pr_GET_LASTCHA_OBJECTZ(0)"), "1|0|1|");
+}
+
 TEST_F(Procedures, JournalRowsGetConsecutiveIdsAndTheServersTime)
 {
     EXPECT_EQ(Select("select * from pr_GET_MIN_NONQUITED_ID(null)"), "0");
