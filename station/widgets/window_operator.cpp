@@ -66,11 +66,12 @@ void WindowOperator::Notify(const Notice& notice)
 void WindowOperator::ShowNotice(const Notice& notice)
 {
     const std::pair key(notice.caption, notice.text);
-    if (const auto open = m_openNotices.constFind(key); open != m_openNotices.constEnd()) {
-        // A tool window may cover it by now. Over a modal dialog it could not be answered.
-        if (*open && (*open)->parentWidget() == FrontWindow())
-            (*open)->raise();
-        return;
+    if (QMessageBox* open = m_openNotices.value(key)) {
+        // A tool window may cover it by now.
+        if (open->parentWidget() == FrontWindow())
+            return open->raise();
+        m_openNotices.remove(key);
+        delete open;
     }
     // Only a child of the modal dialog can be answered while that dialog is up.
     auto* box = MakeMessageBox(FrontWindow(), kIcons.at(notice.severity), notice.text, notice.caption);

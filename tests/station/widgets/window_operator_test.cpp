@@ -41,7 +41,7 @@ TEST(WindowOperator, NoticesFromAnyThreadDoNotBlockOrPileUp)
     EXPECT_EQ(OpenNotices(), QStringList({"База недоступна", "Диск заполнен"}));
 }
 
-TEST(WindowOperator, ANoticeThatIsToldAgainComesToTheFrontUnlessADialogIsUp)
+TEST(WindowOperator, ANoticeThatIsToldAgainComesToTheFrontAlsoOfADialog)
 {
     struct : QObject {
         int raised = 0;
@@ -65,7 +65,10 @@ TEST(WindowOperator, ANoticeThatIsToldAgainComesToTheFrontUnlessADialogIsUp)
     editor.setModal(true);
     editor.show();
     tell();
-    EXPECT_EQ(watch.raised, 1) << "it would cover the dialog, and could not be closed";
+    EXPECT_EQ(FindOpenWindow("notice")->parentWidget(), &editor) << "under the dialog it could not be closed";
+    editor.hide();
+    tell();
+    EXPECT_NE(FindOpenWindow("notice")->parentWidget(), &editor);
 }
 
 TEST(WindowOperator, AnUnreadNoticeOutlivesTheDialogThatItOpenedOver)
