@@ -419,12 +419,16 @@ TEST_F(StationNetworkTest, AReloadThatKeepsFailingHoldsUpNoneOfAClientsEvents)
     StartClient(client);
     server.db.Execute("update MESS_TYPES set USER_COLOR_INDX = ?, LASTCHANGETIME_UTC = ?",
                       {qint64{1} << 40, server.data.m_db_changes_list[WatchedTable::MessageTypes].NextChangeTime()});
-    client.processor.ProMes_MakeOperatorEvent(kOperObjectChanged, kObject);
+    constexpr int kEdits = 30;
+    for (int edit = 0; edit < kEdits; ++edit)
+        client.processor.ProMes_MakeOperatorEvent(kOperObjectChanged, kObject);
     client.processor.ProMes_MakeOperatorEvent(kOperPatrol, kObject);
+    const auto sent = platform::MonotonicNow();
     EXPECT_TRUE(WaitFor([&] {
         clock.Advance(1s);
         return server.CountLogged(kOperPatrol) == 1;
     }));
+    EXPECT_LT(platform::MonotonicNow() - sent, kEdits * 5s) << "Each edit has waited anew";
 }
 
 TEST_F(StationNetworkTest, RefusedCommandsSilenceNothingOnAClientThatHasJustLostItsRight)

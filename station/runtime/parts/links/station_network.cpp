@@ -192,7 +192,9 @@ bool StationNetwork::TakeCopy(const s_NetMess& copy)
     }
     if (AwaitsReload(copy) || !m_station.processor.ProcessNetMessage(copy))
         return false;
-    m_reloadAwaited.reset();
+    // While the reload keeps failing, the next edit does not wait anew.
+    if (!m_station.data.m_db_changes_list[WatchedTable::Objects].changed)
+        m_reloadAwaited.reset();
     return true;
 }
 

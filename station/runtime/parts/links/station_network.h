@@ -82,6 +82,6 @@ private:
     ClientFiles m_clientFiles;
     std::array<s_TickTimer, kLastWorkstation + 1> m_clientPatience; ///< By number.
     s_TickTimer m_digestDue;
-    std::optional<s_TickTimer> m_reloadAwaited; ///< For the oldest of `m_messages`.
+    std::optional<s_TickTimer> m_reloadAwaited; ///< For an edit that a client has reported.
     std::chrono::milliseconds m_wallClockOffset{0};
 };
