@@ -81,7 +81,6 @@ bool ClientStart::ClientStartUp(Progress& progress, bool keepOperator)
 
 bool ClientStart::LoadFromServer(const QString& databasePath, Progress& progress, bool quiet)
 {
-    progress.EnableStop(false);
     progress.SetText(kLoadingText);
     progress.SetPercent(kLoading);
     const Status opened = OpenServersDatabase(databasePath, progress);
@@ -108,12 +107,8 @@ Status ClientStart::OpenServersDatabase(const QString& path, Progress& progress)
         if (opened)
             return opened;
         progress.SetText(kLoadingText + ("\r\n\r\n" + opened.Reason()));
-        if (patience.IsExpired())
-            return opened;
-        progress.EnableStop(true);
-        const bool goesOn = progress.WaitForFlag(kPauseBetweenOpenings, [this] { return m_closing; }) && !m_closing;
-        progress.EnableStop(false);
-        if (!goesOn)
+        if (patience.IsExpired() || !progress.WaitForFlag(kPauseBetweenOpenings, [this] { return m_closing; }) ||
+            m_closing)
             return opened;
     }
 }

@@ -6,8 +6,10 @@
 #include "station/database/firebird/status_vector.h"
 
 #include <QFile>
+#include <QNetworkProxy>
 #include <QScopeGuard>
 #include <QScopedValueRollback>
+#include <QTcpSocket>
 #include <QtEndian>
 
 #include <algorithm>
@@ -57,6 +59,16 @@ void Require(const Status& status)
         throw DatabaseError(status.Reason());
 }
 
+/// For a computer that keeps silent the client library would wait two minutes, and nothing could cut that short.
+void RequireServer(const s_DBLocation& location)
+{
+    QTcpSocket socket;
+    socket.setProxy(QNetworkProxy::NoProxy);
+    socket.connectToHost(location.host.trimmed(), location.port);
+    if (!socket.waitForConnected(kLoginTimeoutSeconds * 1000) && socket.error() == QTcpSocket::SocketTimeoutError)
+        throw DatabaseError("Сервер базы данных не отвечает", {isc_network_error});
+}
+
 } // namespace
 
 std::shared_ptr<Attachment> Attachment::Open(const s_DBLocation& location, const DatabaseAccount& account,
@@ -67,6 +79,7 @@ std::shared_ptr<Attachment> Attachment::Open(const s_DBLocation& location, const
         Require(MakeRoomForLockFiles(kRoomForDatabase));
     ConnectOptions options(location.IsLocal() ? kDatabaseOwner : account.user);
     if (!location.IsLocal()) {
+        RequireServer(location);
         options.AddText(isc_dpb_password, account.password.toUtf8());
         options.AddNumber(isc_dpb_connect_timeout, kLoginTimeoutSeconds);
     }

@@ -5,6 +5,8 @@
 
 #include <QDir>
 #include <QFile>
+#include <QTcpServer>
+#include <QTcpSocket>
 
 #include <gmock/gmock.h>
 
@@ -225,6 +227,22 @@ TEST_F(ConnectionTest, TheEngineLeavesTheQuitSignalsToTheProgram)
     struct sigaction handling {};
     ::sigaction(SIGTERM, nullptr, &handling);
     EXPECT_EQ(handling.sa_handler, SIG_DFL);
+}
+
+TEST_F(ConnectionTest, AServerThatKeepsSilentIsNotWaitedForLong)
+{
+    // A listener whose backlog is full leaves further callers without an answer.
+    QTcpServer server;
+    ASSERT_TRUE(server.listen(QHostAddress::LocalHost));
+    server.pauseAccepting();
+    std::vector<QTcpSocket> callers(60);
+    for (auto& caller : callers)
+        caller.connectToHost(server.serverAddress(), server.serverPort());
+
+    const auto begin = std::chrono::steady_clock::now();
+    const DatabaseError error = ErrorOf([&] { db.Open({"127.0.0.1", server.serverPort(), "a.fdb"}); });
+    EXPECT_TRUE(error.IsConnectionLost()) << error.what();
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, 1min);
 }
 
 TEST(LocationTest, NamesTheServerPortAndFile)
