@@ -412,6 +412,21 @@ TEST_F(StationNetworkTest, TheServerLoadsAClientsRenumberingBeforeItJournalsIt)
         << "The alarm that came in between";
 }
 
+TEST_F(StationNetworkTest, AClientLoadsEachEditOfTheServerWithoutWaitingForItsPoll)
+{
+    StartServer();
+    StartClient(client);
+    int reloads = 0;
+    QObject watcher;
+    QObject::connect(&client.runtime.Refresh(), &DataRefresh::Reloaded, &watcher, [&] { ++reloads; });
+    // The tables stay as they are but for the server's indicators, so the poll has no more than one reason to reload.
+    for (int edit = 1; edit <= 4; ++edit) {
+        reloads = 0;
+        server.processor.ProMes_MakeOperatorEvent(kOperObjectChanged, kObject);
+        EXPECT_TRUE(WaitFor([&] { return reloads > 0; })) << edit;
+    }
+}
+
 TEST_F(StationNetworkTest, AReloadThatKeepsFailingHoldsUpNoneOfAClientsEvents)
 {
     StartServer();

@@ -193,7 +193,9 @@ bool StationNetwork::TakeCopy(const s_NetMess& copy)
     if (AwaitsReload(copy) || !m_station.processor.ProcessNetMessage(copy))
         return false;
     // While the reload keeps failing, the next edit does not wait anew.
-    if (!m_station.data.m_db_changes_list[WatchedTable::Objects].changed)
+    const bool keepsFailing = m_reloadAwaited && m_reloadAwaited->IsExpired() &&
+                              m_station.data.m_db_changes_list[WatchedTable::Objects].changed;
+    if (!keepsFailing)
         m_reloadAwaited.reset();
     return true;
 }
