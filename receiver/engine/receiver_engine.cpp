@@ -172,13 +172,13 @@ void ReceiverEngine::PublishSettings()
 void ReceiverEngine::FollowLinkKey()
 {
     const QDateTime changed = QFileInfo(ConfigJsonPath()).lastModified();
-    if (changed == m_linkKeyReadFrom)
+    // A copy that replaces a damaged file may have the time of the last good one.
+    if (changed == m_linkKeyReadFrom && m_linkKeyFault.isEmpty())
         return;
     s_settings mended;
     const Status loaded = mended.LoadFromFile(ConfigJsonPath());
     m_linkKeyFault = loaded ? QString() : loaded.Reason();
-    // A copy that replaces a damaged file may have the time of the last good one.
-    m_linkKeyReadFrom = loaded ? changed : QDateTime();
+    m_linkKeyReadFrom = changed;
     if (loaded)
         m_settings.keys.link = mended.keys.link;
 }

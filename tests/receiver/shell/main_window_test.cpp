@@ -185,6 +185,11 @@ TEST_F(MainWindow, SaysThatAlarmsWaitWhileTheStationHasAnotherKey)
     EXPECT_TRUE(AwaitText("key_fault", "ошибка JSON"));
     std::filesystem::rename(copy, file);
     EXPECT_TRUE(WaitFor(isReadable)) << "the copy has its old time";
+
+    ASSERT_TRUE(platform::ReplaceFile(ConfigJsonPath(), "{,}"));
+    EXPECT_TRUE(AwaitText("key_fault", "ошибка JSON"));
+    std::filesystem::remove(file);
+    EXPECT_TRUE(WaitFor(isReadable)) << "without the file the defaults hold";
 }
 
 TEST_F(MainWindow, APortAndARuleFromTheDialogTakeEffectAndAreKept)
