@@ -1,29 +1,35 @@
 #include "common/http_request_detector.h"
 
-#include <algorithm>
+#include <cstring>
+#include <utility>
 
 namespace {
 
-// The first line's last word. The page chooses all before it, but can put nothing there that is not printable.
-constexpr char kVersion[] = " HTTP/";
-constexpr int kVersionSize = sizeof " HTTP/1.1" - 1;
+// A greeting over HTTPS begins with these two.
+constexpr char kTlsHandshake = 0x16;
+constexpr char kTlsVersion = 0x03;
 
-bool IsPrintable(char character)
+/// A page may make up a method, but only of these. Brackets are not among them: another receiver's packet can begin
+/// with ") /".
+bool FitsIntoMethod(char character)
 {
-    return character >= ' ' && character <= '~';
+    return character > ' ' && character <= '~' && !std::strchr("\"(),/:;<=>?@[\\]{}", character);
 }
 
 } // namespace
 
 bool HttpRequestDetector::Feed(const QByteArray& bytes)
 {
-    if (m_lineIsOver)
-        return m_isRequest;
-    const auto end = std::ranges::find_if_not(bytes, IsPrintable);
-    const int size = static_cast<int>(end - bytes.begin());
-    m_lineEnd =
-        (m_lineEnd + bytes.mid(std::max(0, size - kVersionSize), std::min(size, kVersionSize))).right(kVersionSize);
-    m_lineIsOver = end != bytes.end();
-    m_isRequest = m_lineIsOver && *end == '\r' && m_lineEnd.startsWith(kVersion);
+    for (const char next : bytes) {
+        if (m_isDecided)
+            break;
+        const char previous = std::exchange(m_previous, next);
+        if (previous == ' ' || previous == kTlsHandshake) {
+            m_isDecided = true;
+            m_isRequest = next == (previous == ' ' ? '/' : kTlsVersion);
+        } else {
+            m_isDecided = !FitsIntoMethod(next) && next != (previous ? ' ' : kTlsHandshake);
+        }
+    }
     return m_isRequest;
 }

@@ -4,14 +4,18 @@
 
 namespace {
 
-TEST(HttpRequestDetector, KnowsAnyRequestHoweverItIsCutAndNothingElse)
+TEST(HttpRequestDetector, KnowsACallBeforeItsAddressAndNothingThatADeviceBeginsWith)
 {
     const std::pair<QByteArray, bool> cases[] = {
-        {"POST / HTTP/1.1\r\nHost: a\r\n\r\n$", true},
-        {"&(FOO /" + QByteArray(100000, 'x') + " HTTP/1.0\r\n",
-         true},                                         // A page of the machine's own may name any method.
-        {"CONNECT 9600\r\nPOST / HTTP/1.1\r\n", false}, // What a modem says.
+        {"POST /", true},
+        {"&" + QByteArray(100000, '$') + " /", true}, // A page of the machine's own may name any method.
+        {"\x16\x03", true},
+        {"\x16POST /", false},
+        {") / HTTP/1.1\r\n", false}, // A relayed packet of 12,064 bytes.
+        {"(T / HTTP/1.1\r\n", false},
+        {"CONNECT 9600 / HTTP/1.1\r\n", false}, // What a modem says.
         {QByteArray("\0{}POST / HTTP/1.1\r\n", 20), false},
+        {"_$\x01POST / HTTP/1.1\r\n", false},
         {"HTTP/1.1 200 OK\r\n", false},
         {"\r\n", false},
     };

@@ -86,7 +86,8 @@ bool CTcpServerVyx_container::ReadWhatFits(SOCK_UID uid)
         const QByteArray bytes = connection.Read(std::min(static_cast<qint64>(RoomLeft(uid)), kQtReadBufferSize));
         if (bytes.isEmpty())
             break;
-        if (connection.opening.Feed(bytes)) {
+        const bool hasCalledUs = !connection.info.peerAddress.isNull();
+        if (hasCalledUs && connection.opening.Feed(bytes)) {
             m_webPages.Add(1, connection.info.peerAddress);
             connection.Abort();
             break;

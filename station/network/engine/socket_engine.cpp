@@ -268,7 +268,8 @@ void C_SOCKET_native_link::Deliver(s_native_conn_key key, const QByteArray& byte
     if (bytes.isEmpty())
         return;
     Connection& connection = *Find(key);
-    if (connection.opening.Feed(bytes)) {
+    const bool hasCalledUs = m_port != 0;
+    if (hasCalledUs && connection.opening.Feed(bytes)) {
         if (!connection.closing)
             m_webPages.Add(1, connection.socket->peerAddress());
         return CloseSoon(key);

@@ -154,7 +154,7 @@ TEST_F(HostTest, FailedAnswerDoesNotCostReceivedBytes)
 TEST_F(HostTest, WebPageIsClosedAndNothingOfItIsRead)
 {
     const SOCK_UID uid = Accept(device);
-    device.write("POST / HTTP/1.1\r\n\r\nalarm");
+    device.write("GET /alarm");
     ASSERT_TRUE(WaitFor([&] {
         host.ReadAllSockets();
         return host.CloseDeadSockets() == SockUids{uid};
@@ -298,6 +298,21 @@ TEST(ClientSocket, DoesNotTakeItselfForItsPeer)
     CTcpServerVyx_client_socket client({}, waker);
     EXPECT_TRUE(
         RefusesToConnectToItself([&](quint16 port) { return client.ConnectToHostWait("127.0.0.1", port, 8s); }));
+}
+
+TEST(ClientSocket, ItsPeerMayGreetItAsABrowserWould)
+{
+    QTcpServer station;
+    ASSERT_TRUE(station.listen(QHostAddress::LocalHost));
+    CLoopWaker waker;
+    CTcpServerVyx_client_socket client({}, waker);
+    ASSERT_TRUE(client.ConnectToHostWait("localhost", station.serverPort(), 20s));
+    ASSERT_TRUE(WaitFor([&] { return station.hasPendingConnections(); }));
+    station.nextPendingConnection()->write("GET /");
+    EXPECT_TRUE(WaitFor([&] {
+        client.ReadAllSockets();
+        return client.ReceivedSize(client.Uid()) == 5;
+    }));
 }
 
 TEST(ClientSocket, StalledPeerIsNoticedAndFlushedLater)

@@ -153,7 +153,7 @@ TEST_F(PanelPort, TcpServesOnePanelAtATimeAndAcrossReconnects)
 
     QTcpSocket webPage;
     webPage.connectToHost(QHostAddress::LocalHost, number);
-    webPage.write("POST / HTTP/1.1\r\n\r\n" + PanelTcpBlock(MixedTraffic()));
+    webPage.write("GET /" + PanelTcpBlock(MixedTraffic()));
     ASSERT_TRUE(WaitFor([&] { return webPage.state() == QAbstractSocket::UnconnectedState; }));
 
     QByteArray answers;

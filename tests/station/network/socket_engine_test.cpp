@@ -41,7 +41,7 @@ struct SocketEngine : testing::Test {
 TEST_F(SocketEngine, AWebPageIsClosedUnread)
 {
     Accept(peer);
-    peer.Send("POST / HTTP/1.1\r\n\r\nalarm");
+    peer.Send("GET /alarm");
     ASSERT_TRUE(WaitFor([&] { return receivedAtClose.has_value(); }));
     EXPECT_EQ(received, "");
 }
@@ -143,9 +143,11 @@ TEST_F(SocketEngine, NewPeriodsRestartOnlyTheTimersThatChange)
     EXPECT_EQ(engine.GetConnInfo(key)->TimerText(), "tail<50%/0/5000> traf<0%/0/10000>");
 }
 
-TEST_F(SocketEngine, ConnectsOnlyWhenTheServerIsThere)
+TEST_F(SocketEngine, ConnectsOnlyWhenTheServerIsThereWhichMayGreetItAsABrowserWould)
 {
     C_SOCKET_native_link client{{}};
+    QByteArray greeting;
+    QObject::connect(&client, &C_SOCKET_native_link::Received, [&](auto, auto bytes) { greeting += bytes; });
     bool failed = false;
     QObject::connect(&client, &C_SOCKET_native_link::ConnectFailed, [&] { failed = true; });
     client.Connect("127.0.0.1", port, 10s);
@@ -155,6 +157,8 @@ TEST_F(SocketEngine, ConnectsOnlyWhenTheServerIsThere)
     engine.Listen(port, 1);
     client.Connect("localhost", port, 10s);
     ASSERT_TRUE(WaitFor([&] { return client.GetClients().size() == 1; }));
+    engine.SendToClient(key, "GET /");
+    ASSERT_TRUE(WaitFor([&] { return greeting == "GET /"; }));
     client.SendToClient(client.GetClients().front(), "goodbye");
     client.Flush(1s);
     client.Shutdown();
