@@ -212,7 +212,7 @@ void CMainWindow_ipreceiver::exitFromApp()
 
 void CMainWindow_ipreceiver::showSettingsDialog()
 {
-    if (CSettingsDialog(this, m_engine.Settings()).exec() != QDialog::Accepted)
+    if (CSettingsDialog(this, m_engine.Settings(), !m_engine.SettingsFault().isEmpty()).exec() != QDialog::Accepted)
         return;
     if (const Status saved = m_engine.SaveSettings(); !saved) {
         QMessageBox::critical(

@@ -6,8 +6,10 @@
 #include "receiver/shell/settings/relay_link_box.h"
 #include "receiver/shell/settings/rule_views.h"
 
+#include <QFileInfo>
 #include <QGridLayout>
 #include <QListWidget>
+#include <QMessageBox>
 #include <QPushButton>
 #include <QSpinBox>
 #include <QTabWidget>
@@ -27,9 +29,9 @@ QWidget* MakeRelayTab(const QString& objectName, RelayLinkBox* link)
 
 } // namespace
 
-CSettingsDialog::CSettingsDialog(QWidget* parent, s_settings& settings)
-    : QDialog(parent), m_live(settings), m_settings(settings), m_common(new CommonPage),
-      m_addRule(MakeToolButton("buttonAddRule", "Добавить правило")),
+CSettingsDialog::CSettingsDialog(QWidget* parent, s_settings& settings, bool fileIsUnreadable)
+    : QDialog(parent), m_live(settings), m_settings(settings), m_fileWasUnreadable(fileIsUnreadable),
+      m_common(new CommonPage), m_addRule(MakeToolButton("buttonAddRule", "Добавить правило")),
       m_rules(MakeNamed<QListWidget>("m_security_rules")),
       m_cidLink(new RelayLinkBox("m_cid_communication_", {9600, 19200, 38400, 57600, 115200})),
       m_cidSendInterval(MakeNamed<QSpinBox>("m_cid_communication_com_send_int_ms")),
@@ -121,6 +123,8 @@ void CSettingsDialog::SetFocusOrder()
 void CSettingsDialog::accept()
 {
     StoreToSettings();
+    if (!MayBeSaved())
+        return;
     // The dialog shows no keys, and the link key may have been mended in config.json since it opened.
     m_settings.keys = m_live.keys;
     m_live = m_settings;
@@ -145,6 +149,26 @@ void CSettingsDialog::StoreToSettings()
     m_settings.cidLink.com_send_int_ms = m_cidSendInterval->value();
     m_cidLine->StoreToSettings();
     m_kyr2000Link->StoreTo(m_settings.kyr2000Link);
+}
+
+bool CSettingsDialog::MayBeSaved()
+{
+    const QString file = ConfigJsonPath();
+    if (m_fileWasUnreadable && QFileInfo::exists(file) && s_settings().LoadFromFile(file)) {
+        QMessageBox::warning(this, windowTitle(),
+                             QString("Файл %1 исправлен, пока было открыто это окно, и приёмник работает по нему. "
+                                     "Сохранение стёрло бы настройки из файла.\n\n"
+                                     "Нажмите «Отмена» и откройте настройки снова.")
+                                 .arg(file));
+        return false;
+    }
+    const auto isOpen = [](const s_server_port_setting& server) { return server.ison && server.port != 0; };
+    return std::ranges::any_of(m_settings.common.tcp_server, isOpen) ||
+           std::ranges::any_of(m_settings.common.udp_server, isOpen) ||
+           QMessageBox::question(this, windowTitle(),
+                                 "Не открыт ни один порт для приборов, ни TCP, ни UDP. "
+                                 "Приёмник не примет ни одной тревоги!\n\nСохранить такие настройки?",
+                                 QMessageBox::Yes | QMessageBox::No, QMessageBox::No) == QMessageBox::Yes;
 }
 
 /// A change of the rules reloads every tab, so what has been typed there is stored first.

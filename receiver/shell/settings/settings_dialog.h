@@ -13,10 +13,11 @@ class QSpinBox;
 class QToolButton;
 class RelayLinkBox;
 
-/// Edits a copy of the settings, which "Сохранить" puts in their place.
+/// Edits a copy of the settings, which "Сохранить" puts in their place. They may be the defaults because config.json
+/// cannot be read.
 class CSettingsDialog : public QDialog {
 public:
-    CSettingsDialog(QWidget* parent, s_settings& settings);
+    CSettingsDialog(QWidget* parent, s_settings& settings, bool fileIsUnreadable = false);
 
     void accept() override;
 
@@ -28,11 +29,13 @@ private:
 
     void FillFromSettings();
     void StoreToSettings();
+    bool MayBeSaved();
     void RunRuleAction(const std::function<void()>& action);
     void MakeSelectedRuleDefault();
 
     s_settings& m_live;
     s_settings m_settings;
+    const bool m_fileWasUnreadable;
     CommonPage* const m_common;
     QToolButton* const m_addRule;
     QListWidget* const m_rules;

@@ -128,7 +128,7 @@ TEST_F(MainWindow, TypingFindsTheNextRowThatBeginsWithTheText)
     }
 }
 
-TEST_F(MainWindow, SaysThatTheSettingsCannotBeReadUntilTheyAreSavedAnew)
+TEST_F(MainWindow, SaysThatTheSettingsCannotBeReadAndSavesNoneWithoutAPortUnasked)
 {
     ASSERT_TRUE(platform::ReplaceFile(ConfigJsonPath(), "{,}"));
     ReceiverEngine engine;
@@ -143,11 +143,32 @@ TEST_F(MainWindow, SaysThatTheSettingsCannotBeReadUntilTheyAreSavedAnew)
         EXPECT_FALSE(QFile::exists(ConfigJsonPath() + ".bad"));
         m_script.Dialog([&](QWidget& dialog) {
             EXPECT_EQ(TextOf(dialog, "fendix4tech_port"), "0");
+            Click(dialog, "Common_udp_3_ison");
+            m_script.Message("ни одной тревоги", QMessageBox::No);
+            Click(dialog, "saveBtn");
+            EXPECT_TRUE(dialog.isVisible());
+            Type(dialog, "Common_udp_3_port", QString::number(m_port));
             Click(dialog, button);
         });
         Click(window, "mainMenuSettings");
     }
     EXPECT_TRUE(WaitFor([&] { return !Find(window, "settings_fault").isVisible(); }));
+}
+
+TEST_F(MainWindow, DoesNotSaveWhatItShowedInPlaceOfAFileThatHasBeenMendedMeanwhile)
+{
+    ASSERT_TRUE(platform::ReplaceFile(ConfigJsonPath(), "{,}"));
+    ReceiverEngine engine;
+    WindowOnADesktop window(engine);
+    ShowWindow(window);
+    m_script.Dialog([&](QWidget& dialog) {
+        ASSERT_TRUE(m_settings.SaveToFile(ConfigJsonPath()));
+        m_script.Message("исправлен");
+        Click(dialog, "saveBtn");
+        Click(dialog, "cancelBtn");
+    });
+    Click(window, "mainMenuSettings");
+    EXPECT_EQ(ReceiverEngine().Settings().ToVariantMap(), m_settings.ToVariantMap());
 }
 
 TEST_F(MainWindow, NamesThePortsThatAnotherProgramHolds)

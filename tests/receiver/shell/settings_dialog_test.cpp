@@ -17,6 +17,13 @@ namespace {
 
 using Codes = QMap<quint32, quint32>;
 
+s_settings SettingsWithAPort()
+{
+    s_settings settings;
+    settings.common.tcp_server[0] = {true, 4001};
+    return settings;
+}
+
 void PaintEveryTab(QWidget& dialog, const QString& name)
 {
     ShowWindow(dialog);
@@ -101,7 +108,7 @@ TEST(SettingsDialog, EveryFieldReachesItsSettingAndComesBack)
 
 TEST(SettingsDialog, LeavesALinkKeyThatIsMendedMeanwhile)
 {
-    s_settings settings;
+    s_settings settings = SettingsWithAPort();
     CSettingsDialog dialog(nullptr, settings);
     const QByteArray mended = settings.keys.link = "Another link key";
     dialog.accept();
@@ -110,21 +117,21 @@ TEST(SettingsDialog, LeavesALinkKeyThatIsMendedMeanwhile)
 
 TEST(SettingsDialog, ValuesThatItCannotShowBecomeTheirFallbacksButAnUnknownModeStays)
 {
-    s_settings settings;
+    s_settings settings = SettingsWithAPort();
     settings.kyr2000Link.com_rate = 115200;
     settings.cidLink.mode = e_relay_mode{7};
     settings.cidLink.com_send_int_ms = 4000000000;
     settings.cidAssembly.m_cid_assemb_par1 = s_cid_assemb_par1__constlist{9};
     CSettingsDialog(nullptr, settings).accept();
 
-    s_settings expected;
+    s_settings expected = SettingsWithAPort();
     expected.cidLink.mode = e_relay_mode{7};
     EXPECT_EQ(settings.ToVariantMap(), expected.ToVariantMap());
 }
 
 TEST(SettingsDialog, GreysOutWhatTheContactIdRelayDoesNotUseAndOffersItsMenus)
 {
-    s_settings settings;
+    s_settings settings = SettingsWithAPort();
     settings.cidLink.com_name = "COM3";
     settings.cidAssembly.m_cid_assemb_const18 = "98";
     CSettingsDialog dialog(nullptr, settings);
@@ -153,7 +160,7 @@ TEST(SettingsDialog, GreysOutWhatTheContactIdRelayDoesNotUseAndOffersItsMenus)
 
 TEST(SettingsDialog, ThePortsFollowTheRulesAndKeepWhatWasTyped)
 {
-    s_settings settings;
+    s_settings settings = SettingsWithAPort();
     CSettingsDialog dialog(nullptr, settings);
     Type(dialog, "Common_udp_2_port", "500");
     AddRule(dialog, "Город");
