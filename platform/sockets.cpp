@@ -11,6 +11,7 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <utility>
 
 namespace platform {
@@ -18,6 +19,14 @@ namespace platform {
 namespace {
 
 constexpr auto kVanishedAfter = 25s;
+constexpr int kProbePeriodSeconds = 5;
+// A peer that owes no answer is then asked no more. After nine the system itself would end the connection.
+constexpr int kProbesInVain = 5;
+
+void SetOption(int descriptor, int level, int option, int value)
+{
+    ::setsockopt(descriptor, level, option, &value, sizeof value);
+}
 
 tcp_info InfoOf(int descriptor)
 {
@@ -27,11 +36,19 @@ tcp_info InfoOf(int descriptor)
     return info;
 }
 
+/// Data goes both ways with acknowledgements right behind it. One that comes seconds later is an answer to a probe.
+bool HasAnsweredProbe(const tcp_info& info)
+{
+    constexpr quint32 kLeastPauseMs = (kProbePeriodSeconds - 1) * 1000;
+    return std::min(info.tcpi_last_data_sent, info.tcpi_last_data_recv) > info.tcpi_last_ack_recv + kLeastPauseMs;
+}
+
 /// How often the system has asked again. Probes stand in for data while there is none, while the peer has no room for
 /// any, and while this machine has no way to it.
-int CallCount(const tcp_info& info)
+int CallCount(const tcp_info& info, bool answersProbes)
 {
-    return info.tcpi_retransmits + info.tcpi_probes;
+    const bool isDataDue = info.tcpi_unacked > 0 || info.tcpi_notsent_bytes > 0;
+    return info.tcpi_retransmits + (answersProbes || isDataDue ? info.tcpi_probes : 0);
 }
 
 } // namespace
@@ -60,26 +77,26 @@ PeerWatch::PeerWatch(qintptr connectedSocket)
 {
 }
 
-void PeerWatch::ProbeWhenIdle()
+void PeerWatch::ProbeWhenIdle(bool mustAnswer)
 {
-    constexpr int kProbePeriodSeconds = 5;
-    const auto set = [this](int level, int option, int value) {
-        ::setsockopt(m_descriptor, level, option, &value, sizeof value);
-    };
-    set(SOL_SOCKET, SO_KEEPALIVE, 1);
-    set(IPPROTO_TCP, TCP_KEEPIDLE, kProbePeriodSeconds);
-    set(IPPROTO_TCP, TCP_KEEPINTVL, kProbePeriodSeconds);
+    m_answersProbes = mustAnswer;
+    SetOption(m_descriptor, SOL_SOCKET, SO_KEEPALIVE, 1);
+    SetOption(m_descriptor, IPPROTO_TCP, TCP_KEEPIDLE, kProbePeriodSeconds);
+    SetOption(m_descriptor, IPPROTO_TCP, TCP_KEEPINTVL, kProbePeriodSeconds);
 }
 
 bool PeerWatch::IsCutOff() const
 {
-    return CallCount(InfoOf(m_descriptor)) > 0;
+    return CallCount(InfoOf(m_descriptor), m_answersProbes) > 0;
 }
 
 bool PeerWatch::HasVanished()
 {
     const tcp_info info = InfoOf(m_descriptor);
-    const int calls = CallCount(info);
+    m_answersProbes = m_answersProbes || HasAnsweredProbe(info);
+    if (!m_answersProbes && info.tcpi_probes >= kProbesInVain)
+        SetOption(m_descriptor, SOL_SOCKET, SO_KEEPALIVE, 0);
+    const int calls = CallCount(info, m_answersProbes);
     const auto now = MonotonicNow();
     if (calls == 0 || info.tcpi_segs_in != m_segmentsReceived) {
         m_answeredAt = now;

@@ -23,8 +23,9 @@ public:
     explicit PeerWatch(qintptr connectedSocket);
 
     /// Has the system ask a peer that says nothing for a sign of life every few seconds. Without it only what is
-    /// written to the peer can show that it has vanished.
-    void ProbeWhenIdle();
+    /// written to the peer can show that it has vanished. Some small network stacks never answer that: unless the peer
+    /// `mustAnswer`, its silence counts only once it has answered.
+    void ProbeWhenIdle(bool mustAnswer);
 
     /// The system is sending the same again because no answer has come to the first time.
     bool IsCutOff() const;
@@ -38,6 +39,7 @@ private:
     std::chrono::milliseconds m_answeredAt;
     quint32 m_segmentsReceived = 0;
     int m_callsBefore = 0;
+    bool m_answersProbes = true;
 };
 
 /// While nobody listens on a port of this machine, the system may give that very port to an outgoing connection to it,

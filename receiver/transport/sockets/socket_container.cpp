@@ -38,7 +38,7 @@ void CTcpServerVyx_container::AdoptSocket(SOCK_UID uid, std::unique_ptr<QTcpSock
             .insert_or_assign(uid, s_connection{std::move(socket), info, platform::PeerWatch(raw->socketDescriptor())})
             .first->second;
     if (Limits().dropVanished)
-        connection.watch.ProbeWhenIdle();
+        connection.watch.ProbeWhenIdle(false);
 
     raw->setReadBufferSize(kQtReadBufferSize);
     raw->setSocketOption(QAbstractSocket::LowDelayOption, 1);

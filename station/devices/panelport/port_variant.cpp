@@ -73,7 +73,7 @@ void CPortz_port::Accept(QTcpSocket* socket)
     m_blocks = {};
     m_peer->setSocketOption(QAbstractSocket::LowDelayOption, 1);
     // A panel that lost its power would otherwise keep the only slot from itself.
-    m_watch.emplace(m_peer->socketDescriptor()).ProbeWhenIdle();
+    m_watch.emplace(m_peer->socketDescriptor()).ProbeWhenIdle(true);
     m_watchTimer.Start(kWatchPeriod);
     connect(m_peer, &QTcpSocket::readyRead, this, &CPortz_port::ReadPeer);
     connect(m_peer, &QTcpSocket::disconnected, this, &CPortz_port::DropPeer);
