@@ -107,6 +107,12 @@ bool PeerWatch::HasVanished()
     return calls - m_callsBefore > 1 && now - m_answeredAt >= kVanishedAfter;
 }
 
+void ResetWhenClosed(qintptr connectedSocket)
+{
+    const linger reset{.l_onoff = 1, .l_linger = 0};
+    ::setsockopt(static_cast<int>(connectedSocket), SOL_SOCKET, SO_LINGER, &reset, sizeof reset);
+}
+
 bool RefuseIfConnectedToItself(qintptr connectedSocket)
 {
     const int descriptor = static_cast<int>(connectedSocket);
@@ -120,8 +126,7 @@ bool RefuseIfConnectedToItself(qintptr connectedSocket)
         return false;
 
     // After an ordinary close the system would keep the port for another minute.
-    const linger reset{.l_onoff = 1, .l_linger = 0};
-    ::setsockopt(descriptor, SOL_SOCKET, SO_LINGER, &reset, sizeof reset);
+    ResetWhenClosed(descriptor);
     qWarning("an outgoing connection has reached itself instead of its peer, and is closed");
     return true;
 }

@@ -42,6 +42,10 @@ private:
     bool m_answersProbes = true;
 };
 
+/// Closing the connection will throw away what its peer has not confirmed. After an ordinary close the system goes on
+/// sending that for minutes.
+void ResetWhenClosed(qintptr connectedSocket);
+
 /// While nobody listens on a port of this machine, the system may give that very port to an outgoing connection to it,
 /// which then reaches itself. True, with a line in the log, for such a connection: close it, and the port is free again
 /// at once for the peer.

@@ -22,6 +22,9 @@ constexpr std::size_t kJunkPerPass = 256 << 10;
 // A connection without a valid packet gives way to a newcomer after this time.
 constexpr auto kTimeToProve = 10s;
 
+// An object must not be armed or disarmed long after the operator has given up on it.
+constexpr auto kCommandPatience = 15s;
+
 constexpr auto kFullLogPause = 60s;
 
 // A packet at the end of a turn is given up only if its rest was not held back for lack of room.
@@ -69,6 +72,7 @@ void C_TCP_devices_server_thread::OnLoopStep()
             PromptUnidentified();
             CheckTimeouts();
             CheckSignsOfLife();
+            DropLateCommands();
         }
         NextPassWithin(m_watchTimer.TimeToExpiry());
     }
@@ -121,8 +125,13 @@ void C_TCP_devices_server_thread::SendQueued()
     for (const s_raw_data_item& item : m_outQueue.Take()) {
         // Looked up only now: the device may have reconnected since the item was queued.
         const auto session = m_sessions.FindSessionByIdent(item.m_deviceIdent);
-        if (session && item.m_transport == e_transport::Tcp)
-            Host().WriteToSock(SessionInfo_FromSession(*session)->m_sock_uid, item.m_packet);
+        if (!session || item.m_transport != e_transport::Tcp)
+            continue;
+        const SOCK_UID uid = SessionInfo_FromSession(*session)->m_sock_uid;
+        if (Host().WriteToSock(uid, item.m_packet) < 0)
+            continue;
+        if (auto& patience = m_connections.at(uid).commandPatience; !patience)
+            patience.emplace(kCommandPatience);
     }
 }
 
@@ -165,6 +174,25 @@ void C_TCP_devices_server_thread::CheckSignsOfLife()
     });
 }
 
+/// The system would go on sending a command for a quarter of an hour.
+void C_TCP_devices_server_thread::DropLateCommands()
+{
+    SockUids closed;
+    for (auto& [uid, connection] : m_connections) {
+        if (!connection.commandPatience)
+            continue;
+        if (Host().WaitForDelivery(uid, 0ms) == 0) {
+            connection.commandPatience.reset();
+        } else if (connection.commandPatience->IsExpired()) {
+            qWarning("tcp server [%d] dropped a command and its connection: the device at %s does not answer", m_index,
+                     qUtf8Printable(connection.origin.host.toString()));
+            Host().ResetSocket(uid);
+            closed.push_back(uid);
+        }
+    }
+    ReportClosed(closed);
+}
+
 /// Whoever has sent least since his last valid packet goes first. That is a device with an alarm, however many others
 /// are sending junk.
 void C_TCP_devices_server_thread::ServeConnections()
@@ -190,6 +218,8 @@ void C_TCP_devices_server_thread::ServeConnections()
 std::size_t C_TCP_devices_server_thread::DecodeSocketBytes(SOCK_UID uid)
 {
     Connection& connection = m_connections.at(uid);
+    if (connection.commandPatience)
+        connection.commandPatience->Restart();
     const std::string_view bytes = Host().ViewReceived(uid);
     const bool ended = !Host().IsConnected(uid);
     QByteArray answers;

@@ -27,6 +27,8 @@ private:
         s_TickTimer timeToProve;   ///< Runs from its arrival.
         bool proven = false;       ///< It has delivered a valid packet.
         std::size_t junkBytes = 0; ///< Since its last valid packet.
+        /// While a command is not confirmed: runs from the command, or from the device's last word after it.
+        std::optional<s_TickTimer> commandPatience;
     };
 
     void OnRunStart() override;
@@ -42,6 +44,7 @@ private:
     void PromptUnidentified();
     void CheckTimeouts();
     void CheckSignsOfLife();
+    void DropLateCommands();
     void ServeConnections();
     /// One connection's turn. Returns how much junk it met.
     std::size_t DecodeSocketBytes(SOCK_UID uid);

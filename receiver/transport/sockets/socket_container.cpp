@@ -221,6 +221,12 @@ bool CTcpServerVyx_container::CloseSocket(SOCK_UID uid)
     return true;
 }
 
+void CTcpServerVyx_container::ResetSocket(SOCK_UID uid)
+{
+    platform::ResetWhenClosed(m_sockets.at(uid).socket->socketDescriptor());
+    CloseSocket(uid);
+}
+
 SockUids CTcpServerVyx_container::CloseAllSockets()
 {
     SockUids all = GetAllSockUids();

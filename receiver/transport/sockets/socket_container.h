@@ -54,6 +54,8 @@ public:
     SockUids CloseDeadSockets();
     /// Closes at once. False when the socket is unknown.
     bool CloseSocket(SOCK_UID uid);
+    /// Closes at once, and what the peer has not confirmed will never reach it.
+    void ResetSocket(SOCK_UID uid);
     SockUids CloseAllSockets();
 
     bool IsConnected(SOCK_UID uid) const;

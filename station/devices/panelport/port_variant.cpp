@@ -103,10 +103,11 @@ void CPortz_port::CatchUpWithPeer()
 
 void CPortz_port::LookAfterPeer()
 {
-    if (m_watch->HasVanished())
-        DropPeer();
-    else
-        TellIfReached();
+    if (!m_watch->HasVanished())
+        return TellIfReached();
+    // Back on its network, the panel must not carry out a command that was given up long ago.
+    platform::ResetWhenClosed(m_peer->socketDescriptor());
+    DropPeer();
 }
 
 void CPortz_port::DropPeer()

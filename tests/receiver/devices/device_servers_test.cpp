@@ -442,6 +442,28 @@ TEST_F(DeviceServers, CommandLeavesOnTheNewestConnectionAndTheSessionEndsWithThe
     EXPECT_TRUE(WaitFor([&] { return m_sessions.Count() == 0; }));
 }
 
+TEST_F(DeviceServers, CommandThatADeviceDoesNotConfirmNeverReachesItUnlessTheDeviceGoesOnReporting)
+{
+    const ReportedLines reported;
+    Start();
+    DeviceLine line(Kind::Tcp, m_port);
+    ASSERT_TRUE(line.Report(m_device, PacketFormat::Encrypted, {Alarm(12)}));
+    line.SetCutOff(true);
+    m_shared.PushToTcpServerQueue({{{.n = 12}, m_device.id}, 2, "arm", e_transport::Tcp});
+    for (std::size_t reports = 2; reports < 4; ++reports) {
+        m_clock.Advance(14s);
+        line.Send(m_device.Packet(PacketFormat::Encrypted, {Alarm(12)}, 1));
+        ASSERT_TRUE(WaitFor([&] { return m_shared.incoming.Size() == reports; }));
+    }
+    m_clock.Advance(14s);
+    EXPECT_EQ(m_tcp.SocketCount(), 1);
+    ASSERT_TRUE(AdvanceUntil([&] { return m_tcp.SocketCount() == 0; }));
+    EXPECT_EQ(reported.With("the device at 127.0.0.1 does not answer").size(), 1);
+
+    line.SetCutOff(false);
+    EXPECT_EQ(line.Receive(1, 1s), ""); // In which the system would have sent it once more.
+}
+
 TEST_F(DeviceServers, RawDataIsTakenFromTheSelectedDeviceOnly)
 {
     Start();

@@ -202,6 +202,11 @@ TEST_F(PanelPort, APanelThatHasLostItsPowerMakesRoomForItself)
             returned.connectToHost(QHostAddress::LocalHost, number);
         return shared.reachesPanel.load();
     }));
+    // After an ordinary close the system would go on sending the command.
+    QFile connections("/proc/self/net/tcp");
+    ASSERT_TRUE(connections.open(QIODevice::ReadOnly));
+    const QString old = QString::asprintf("0100007F:%04X 0100007F:%04X", number, vanished.localPort());
+    EXPECT_FALSE(connections.readAll().contains(old.toLatin1()));
 }
 
 TEST_F(PanelPort, UsbDeliversAcceptedFramesOnlyAndSurvivesUnplugging)
