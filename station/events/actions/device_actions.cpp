@@ -81,12 +81,12 @@ void ApplyOtherMessage(ActionTarget& target, const s_MessForProcessing& record)
         return ApplyContactIdMessage(target, message);
     case kMessFireButton:
         target.MarkForFireService(kFireMarkFire);
-        return ReportAlarmKind(target, message.code);
+        return ReportAlarmKind(target, message);
     case kMessUserAlarm:
     case kMessHiddenAlarm:
     case kMessKeypadAlarm:
     case kMessKeyFobPanic:
-        return ReportAlarmKind(target, message.code);
+        return ReportAlarmKind(target, message);
     case kMessBusTamper:
     case kMessBusDeviceLost:
     case kMessBusLogicError:

@@ -4,7 +4,6 @@
 #include "station/core/text/text_helpers.h"
 #include "station/events/actions/action_target.h"
 #include "station/events/actions/notices/fire_monitoring.h"
-#include "station/events/actions/zone_actions.h"
 #include "station/events/decoder/decoded_message.h"
 #include "station/events/event_context.h"
 #include "station/events/journal/journal_element.h"
@@ -113,50 +112,23 @@ void RaiseAlarm(ActionTarget& target, const Zones& zones)
         object.ma_AZM |= bits;
 }
 
-void RaiseFire(ActionTarget& target)
-{
-    target.object.Set(LampFlag::Fire);
-    target.MarkForFireService(kFireMarkWarning);
-    ReportAlarmKind(target, kMessFire2);
-}
-
-/// What the tables lack has no known restoration either, so it marks no zone.
-void RaiseUnlistedAlarm(ActionTarget& target, int zone)
-{
-    target.outcome.Alarm();
-    AlarmUnlessZoneIsCalm(target, zone);
-}
-
-/// A range of Contact ID codes.
-struct SignalGroup {
-    quint16 first;
-    quint16 last;
-
-    bool HasNew(s_CidCode signal) const { return !signal.restoral && signal.code >= first && signal.code <= last; }
-};
-
-constexpr SignalGroup kAlarms{100, 199};
-constexpr SignalGroup kMedical{100, 109};
-constexpr SignalGroup kFires{110, 119};
-constexpr SignalGroup kPanics{120, 129};
-constexpr quint16 kDuress = 121;
-
-/// Panels of this type report every broken zone as an audible panic alarm.
-constexpr quint16 kTypeWithZonesAsPanic = 18;
-constexpr quint16 kAudiblePanic = 123;
-
+/// Medical, fire, panic and duress signals wait for no disarming.
 bool IsCallForHelp(quint16 deviceType, s_CidCode signal)
 {
-    return kPanics.HasNew(signal) && !(deviceType == kTypeWithZonesAsPanic && signal.code == kAudiblePanic);
+    constexpr quint16 kFirstBurglary = 130;
+    // Panels of this type report every broken zone as an audible panic alarm.
+    constexpr quint16 kTypeWithZonesAsPanic = 18;
+    constexpr quint16 kAudiblePanic = 123;
+    return IsNewAlarm(signal) && signal.code < kFirstBurglary &&
+           !(deviceType == kTypeWithZonesAsPanic && signal.code == kAudiblePanic);
 }
 
-/// A fire or a call for help or for an ambulance is an alarm also from an entry zone: none waits for the disarming.
-/// Duress names no zone, but the user who was forced.
+/// Whoever calls for help is heard also from an entry zone. Duress names no zone, but the user who was forced.
 Zones ZonesOfSignal(const CObjectCondition& object, s_CidCode signal, int number)
 {
+    constexpr quint16 kDuress = 121;
     Zones zones = SingleZone(object, number);
-    const bool isUrgent = kMedical.HasNew(signal) || kFires.HasNew(signal) || IsCallForHelp(object.DEVICE_TYPE, signal);
-    if (signal.code == kDuress || (isUrgent && !IsSwitchedOff(object, number)))
+    if (signal.code == kDuress || (IsCallForHelp(object.DEVICE_TYPE, signal) && !IsSwitchedOff(object, number)))
         zones.number = 0;
     return zones;
 }
@@ -209,7 +181,8 @@ void Perform(ActionTarget& target, const DecodedMessage& message, Action action,
         target.RestoreZones(action == RestoreAll ? object.ZONE_BEING_MASK : zones.bits);
         return target.LeaveBottomTableIfQuiet();
     case Fire:
-        return RaiseFire(target);
+        target.outcome.bZoneEvent = true;
+        return object.Set(LampFlag::Fire);
     case Periodic:
         return TakePeriodic(target, message);
     case MainsLost:
@@ -227,7 +200,7 @@ void Perform(ActionTarget& target, const DecodedMessage& message, Action action,
 
 bool IsNewAlarm(s_CidCode signal)
 {
-    return kAlarms.HasNew(signal);
+    return !signal.restoral && signal.code / 100 == 1;
 }
 
 void Apply4p2Message(ActionTarget& target, const DecodedMessage& message)
@@ -236,7 +209,7 @@ void Apply4p2Message(ActionTarget& target, const DecodedMessage& message)
     s_MessOutcome& outcome = target.outcome;
     const auto found = object.F_4P2.find(static_cast<quint8>(outcome.ZoneOrUser));
     if (object.DEVICE_TYPE != kDeviceType4p2 || found == object.F_4P2.end())
-        return RaiseUnlistedAlarm(target, 0);
+        return outcome.Calm();
     const s_Obj4p2Item& entry = found->second;
 
     outcome.needsQuit = outcome.bAlarmSound = entry.needQuit;
@@ -255,24 +228,23 @@ void ApplyContactIdMessage(ActionTarget& target, const DecodedMessage& message)
     const s_CidCode signal = s_CidCode::FromValue(message.contactId);
     const Zones zones = ZonesOfSignal(object, signal, ZoneByte(outcome.ZoneOrUser));
     const auto entry = target.context.data.m_EventCodes.FindEntry(object.DEVICE_TYPE, signal);
-    if (entry && IsContactIdDeviceType(object.DEVICE_TYPE)) {
-        outcome.needsQuit = entry->needQuit;
-        outcome.bAlarmSound = entry->soundOn;
-        outcome.colorIndex = entry->colorIndex;
-        const Action action = ActionOf(kContactIdActions, entry->action);
-        Perform(target, message, action, zones, true);
-        if (action == Disarm)
-            target.CheckScheduleAfresh();
-    } else if (IsNewAlarm(signal)) {
-        RaiseUnlistedAlarm(target, zones.number);
-        if (outcome.needsQuit && kFires.HasNew(signal))
-            RaiseFire(target);
-    } else {
-        outcome.Calm();
+    if (!entry || !IsContactIdDeviceType(object.DEVICE_TYPE)) {
+        if (!IsNewAlarm(signal))
+            return outcome.Calm();
+        // Its restoration is not listed either, so it marks no zone.
+        outcome.Alarm();
+        return AlarmUnlessZoneIsCalm(target, zones.number);
     }
-    // The dictionary has no action for a call for help.
-    if (outcome.needsQuit && IsCallForHelp(object.DEVICE_TYPE, signal))
-        ReportAlarmKind(target, kMessPanicButton);
+
+    outcome.needsQuit = entry->needQuit;
+    outcome.bAlarmSound = entry->soundOn;
+    outcome.colorIndex = entry->colorIndex;
+    const Action action = ActionOf(kContactIdActions, entry->action);
+    Perform(target, message, action, zones, true);
+    if (action == Disarm)
+        target.CheckScheduleAfresh();
+    if (action == Fire)
+        target.MarkForFireService(kFireMarkWarning);
 }
 
 bool TableArmsOrDisarms(const ReferenceData& data, const CObjectCondition& object, const CJournalElement& row)

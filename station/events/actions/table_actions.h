@@ -7,9 +7,9 @@ struct CJournalElement;
 struct DecodedMessage;
 struct s_CidCode;
 
-// The messages whose meaning operators define in a table. One that its table lacks may still be an alarm.
+// The messages whose meaning operators define in a table. A Contact ID signal that it lacks may still be an alarm.
 
-/// Medical, fire, panic, burglar and the like: signals that wait for acknowledgement also without a dictionary.
+/// Medical, fire, panic, burglar and the like (1xx): signals that wait for acknowledgement also without a dictionary.
 bool IsNewAlarm(s_CidCode signal);
 
 /// By the object's own table of "4+2" codes.

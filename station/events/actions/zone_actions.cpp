@@ -175,7 +175,7 @@ private:
             m_object.m_BurningZones.set(static_cast<quint8>(m_zone));
             m_target.MarkForFireService(m_message.code == kMessFire1 ? kFireMarkWarning : kFireMarkFire);
         }
-        ReportAlarmKind(m_target, m_message.code);
+        ReportAlarmKind(m_target, m_message);
     }
 
     void Restored()
@@ -242,8 +242,9 @@ void ApplyZoneMessage(ActionTarget& target, const DecodedMessage& message)
     ZoneMessage(target, message).Apply();
 }
 
-void ReportAlarmKind(ActionTarget& target, quint16 code)
+void ReportAlarmKind(ActionTarget& target, const DecodedMessage& message)
 {
     target.outcome.bZoneEvent = true;
-    target.outcome.alarmKindText = m_a_AlarmKindText_ForObject(target.settings, code, target.object, target.address);
+    target.outcome.alarmKindText =
+        m_a_AlarmKindText_ForObject(target.settings, message.code, target.object, target.address);
 }

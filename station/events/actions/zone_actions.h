@@ -1,7 +1,5 @@
 #pragma once
 
-#include <QtGlobal>
-
 struct ActionTarget;
 struct DecodedMessage;
 
@@ -9,4 +7,4 @@ struct DecodedMessage;
 void ApplyZoneMessage(ActionTarget& target, const DecodedMessage& message);
 
 /// Adds the text for the emergency service to the outcome, when the object reports alarms of that code.
-void ReportAlarmKind(ActionTarget& target, quint16 code);
+void ReportAlarmKind(ActionTarget& target, const DecodedMessage& message);

@@ -227,7 +227,6 @@ TEST_F(DeviceActions, TablesGiveMeaningToFourPlusTwoCodes)
         const std::pair<quint8, const char*> entries[] = {
             {4, "Зона № 16"},         {4, "Вход №1"}, {4, "Без зоны"}, {4, "Склад №40"}, {1, "Обрыв №2"},
             {5, "Норма № 2 - 3, 16"}, {2, "Взят №1"}, {3, "Снят"},     {9, "Тест"},      {7, "Пожар"},
-            {100, "Мусор"},
         };
         for (quint8 code = 0; const auto& [action, text] : entries)
             object.F_4P2[++code] = {.text = text, .action = action, .needQuit = true};
@@ -244,9 +243,8 @@ TEST_F(DeviceActions, TablesGiveMeaningToFourPlusTwoCodes)
                      {{}, {code(7), code(2), code(8)}, ""},
                      {{}, {code(9)}, "hidden"},
                      {{}, {code(10)}, "fire bottom"},
-                     {{}, {code(11)}, ""},
-                     {{}, {code(12)}, "bottom"},
-                     {OfType(10), {code(1)}, "bottom"},
+                     {{}, {code(11)}, "noquit silent"},
+                     {OfType(10), {code(1)}, "noquit silent"},
                  });
 }
 
@@ -273,13 +271,16 @@ TEST_F(DeviceActions, TheDictionaryGivesMeaningToContactIdSignals)
                              // What the dictionary lacks.
                              {{}, {ContactId(130, 3)}, "bottom"},
                              {OfType(10), {ContactId(120, 0)}, "bottom"},
-                             {{}, {ContactId(111, 3)}, "fire bottom"},
+                             {{}, {ContactId(111, 3)}, "bottom"},
                              {zone16Off, {ContactId(130, 16)}, "bottom noquit silent"},
                              {entryZone20, {ContactId(130, 20)}, "delay bottom noquit"},
                              {entryZone20, {ContactId(100, 20)}, "bottom"},
+                             {zone16Off, {ContactId(121, 16)}, "bottom"},
                              {{}, {ContactId(1130, 3)}, "noquit silent"},
                              {{}, {ContactId(401, 3)}, "noquit silent"},
                          });
+    constexpr quint16 kTypeWithZonesAsPanic = 18;
+    Check(OfType(kTypeWithZonesAsPanic), {{entryZone20, {ContactId(123, 20)}, "delay bottom noquit"}});
 }
 
 TEST_F(DeviceActions, APanelPacketTeachesItsObjectAndIsTestedAgainstItsBlackChannels)
@@ -416,47 +417,31 @@ TEST_F(ObjectMessages, HelpIsCalledToZonesWithoutABitAndTurnsBackOnceNoneBurns)
     EXPECT_TRUE(shop.Has(LampFlag::Fire));
 }
 
-TEST_F(ObjectMessages, HelpIsCalledToTheFiresAndPanicButtonsOfContactIdToo)
+TEST_F(ObjectMessages, OfTheTablesMessagesOnlyAListedContactIdFireCallsTheFireService)
 {
+    constexpr quint16 kType = 100;
     shop.m_bFireMonAbsent = false;
     shop.FIREMON_ISON = shop.SMSR5T_ON = shop.SMSR5T_F_ON = shop.SMSR5T_A_ON = true;
     shop.SMSR5T_SENDWAY = QUuid::createUuid();
-    shop.ZONE_SHUTDOWN_MASK = 0b10;
+    shop.F_4P2[1] = {.text = "Пожар", .action = 7, .needQuit = true};
     state.m_settings.m_SMSforR5T = {"+79001112233", true};
-    constexpr quint16 kTypeWithSmoke = 100;
-    data.m_EventCodes.Put({.key = {111}, .action = 6, .needQuit = true}, kTypeWithSmoke, true);
-    data.m_EventCodes.Put({.key = {122}, .action = 4, .needQuit = true}, kTypeWithSmoke, true);
-    constexpr quint16 kTypeWithZonesAsPanic = 18;
-    data.m_EventCodes.Put({.key = {123}, .action = 4, .needQuit = true}, kTypeWithZonesAsPanic, true);
+    data.m_EventCodes.Put({.key = {110}, .action = 6, .needQuit = true}, kType, true);
+    data.m_EventCodes.Put({.key = {120}, .action = 4, .needQuit = true}, kType, true);
 
-    const struct {
-        quint16 deviceType;
-        quint16 signal;
-        quint8 zone;
-        const char* mark;
-        const char* heading;
-    } steps[] = {
-        {kTypeWithSmoke, 111, 5, "1 101 501", "Пожар"},
-        // In the entry zone.
-        {kTypeWithSmoke, 122, 1, "0 0 0", "Тревожная кнопка"},
-        {101, 111, 1, "1 101 501", "Пожар"},
-        {101, 120, 1, "0 0 0", "Тревожная кнопка"},
-        {101, 130, 3, "0 0 0", ""},
-        // The second zone is off. Duress has the number of a user.
-        {101, 111, 2, "0 0 0", ""},
-        {101, 121, 2, "0 0 0", "Тревожная кнопка"},
-        {kTypeWithZonesAsPanic, 123, 3, "0 0 0", ""},
+    const auto expectMark = [&](const char* mark) {
+        EXPECT_EQ(LastRow("QUIT_REASON, FIREMON_IS_FOR, FIREMON_STATUS, FIREMON_ALARM"), mark);
     };
-    for (const auto& [deviceType, signal, zone, mark, heading] : steps) {
-        shop.DEVICE_TYPE = deviceType;
+    shop.DEVICE_TYPE = kDeviceType4p2;
+    Receive(kShop, kMessCode4p2, 1);
+    expectMark("4 0 0 0");
+    shop.DEVICE_TYPE = kType;
+    for (const auto& [signal, mark] : {std::pair{110, "4 1 101 501"}, {111, "4 0 0 0"}, {120, "4 0 0 0"}}) {
         s_decoded_six_bytes record = AlarmRecord(kShop, kMessContactId);
-        record.CONT.atr.CID_ = AlarmContactId{.code = signal, .userOrZone = zone};
-        clock.Advance(1min);
+        record.CONT.atr.CID_ = AlarmContactId{.code = quint16(signal), .userOrZone = 1};
         processor.ProMes_ProcessAlarmRecord(record);
-        EXPECT_EQ(LastRow("FIREMON_IS_FOR, FIREMON_STATUS, FIREMON_ALARM"), mark) << deviceType << ' ' << signal;
-        const auto texts = std::exchange(outputs.notifications, {});
-        EXPECT_EQ(texts.empty() ? "" : texts[0].text.section("\r\n", 2, 2), heading) << deviceType << ' ' << signal;
+        expectMark(mark);
     }
+    EXPECT_THAT(outputs.notifications, IsEmpty());
 }
 
 TEST_F(ObjectMessages, AFourPlusTwoCodeSoundsWhenItsEntryAsksForAcknowledgement)
@@ -465,7 +450,7 @@ TEST_F(ObjectMessages, AFourPlusTwoCodeSoundsWhenItsEntryAsksForAcknowledgement)
     shop.F_4P2[1] = {.text = "Склад №3", .action = 4, .needQuit = true};
     shop.F_4P2[2] = {.text = "Тест", .action = 0};
     shop.F_4P2[3] = {.text = "Нет 220", .action = 10, .needQuit = true};
-    for (const auto& [code, reason, sirens] : {std::tuple{1, "4", 1}, {2, "2", 1}, {3, "4", 1}, {4, "4", 2}}) {
+    for (const auto& [code, reason, sirens] : {std::tuple{1, "4", 1}, {2, "2", 1}, {3, "4", 1}, {4, "2", 1}}) {
         Receive(kShop, kMessCode4p2, code);
         EXPECT_EQ(LastRow("QUIT_REASON"), reason) << code;
         EXPECT_EQ(outputs.sirens, sirens) << code;
