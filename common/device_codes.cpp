@@ -261,6 +261,7 @@ constexpr DeviceCode kCodes[] = {
 // clang-format on
 
 static_assert(std::ranges::adjacent_find(kCodes, std::ranges::greater_equal(), &DeviceCode::code) == std::end(kCodes));
+static_assert(std::end(kCodes)[-1].code <= 128, "A message filter has no place for a higher code");
 
 } // namespace
 

@@ -119,8 +119,12 @@ private:
     {
         const auto restoreTimeout = LiftTimeout();
         QStringList failures;
-        if (const Status compared = TryDatabase([&] { failures = DB_CompleteStructure(m_db); }); !compared)
-            failures << compared.Reason();
+        const auto complete = [&] {
+            failures = DB_CompleteStructure(m_db);
+            AddNewMessageTypes(m_db);
+        };
+        if (const Status completed = TryDatabase(complete); !completed)
+            failures << completed.Reason();
         if (failures.isEmpty())
             return;
         qWarning().noquote() << "The database lacks:" << failures.join("; ");

@@ -43,11 +43,23 @@ QStringList DescribeLostEdits(Database& db, const EditedMessageTypes& edited)
     return lost;
 }
 
-void WriteMessageType(Database& db, int code, int color, bool needsQuit, const QString& text, const QString& loaderText)
+/// With `onlyNew` the types that the table has stay as they are.
+void WriteMessageTypes(Database& db, bool onlyNew)
 {
-    db.Execute("update or insert into MESS_TYPES (MESS_TYPE, COLOR, IS_QUIT, DEF_IS_QUIT, MESS_TEXT, DEF_MESS_TEXT, "
-               "LOADER_TEXT, LASTCHANGETIME_UTC, MESS_IS_TEMP) values (?, ?, ?, ?, ?, ?, ?, ?, 0) matching (MESS_TYPE)",
-               {code, color, needsQuit, needsQuit, text, text, loaderText, GetUtcNowTimeKey()});
+    const auto write = [&](int code, int color, bool needsQuit, const QString& text, const QString& loaderText) {
+        if (onlyNew && db.QueryRow("select 1 from MESS_TYPES where MESS_TYPE = ?", {code}))
+            return;
+        db.Execute(
+            "update or insert into MESS_TYPES (MESS_TYPE, COLOR, IS_QUIT, DEF_IS_QUIT, MESS_TEXT, DEF_MESS_TEXT, "
+            "LOADER_TEXT, LASTCHANGETIME_UTC, MESS_IS_TEMP) values (?, ?, ?, ?, ?, ?, ?, ?, 0) matching (MESS_TYPE)",
+            {code, color, needsQuit, needsQuit, text, text, loaderText, GetUtcNowTimeKey()});
+    };
+    for (const DeviceCode& code : DeviceCodes()) {
+        if (code.name)
+            write(code.code, int(code.color), code.Has(kNeedsQuit), code.pattern, code.name);
+    }
+    for (const SeedStationMessage& message : kSeedStationMessages)
+        write(message.code, message.color, message.needsQuit, message.text, "_");
 }
 
 void DB_InitialContent_ActionCodes(Database& db, TimeKey now)
@@ -113,12 +125,7 @@ QStringList RefreshMessageTypes(Database& db)
     Transaction transaction(db);
     const EditedMessageTypes edited = ReadEditedMessageTypes(db);
     db.Execute("update MESS_TYPES set MESS_IS_TEMP = 1");
-    for (const DeviceCode& code : DeviceCodes()) {
-        if (code.name)
-            WriteMessageType(db, code.code, int(code.color), code.Has(kNeedsQuit), code.pattern, code.name);
-    }
-    for (const SeedStationMessage& message : kSeedStationMessages)
-        WriteMessageType(db, message.code, message.color, message.needsQuit, message.text, "_");
+    WriteMessageTypes(db, false);
     db.Execute("delete from MESS_TYPES where MESS_IS_TEMP <> 0");
     // Who has asked to acknowledge a message must not find it passing by unseen.
     for (const auto& [code, type] : edited) {
@@ -128,6 +135,13 @@ QStringList RefreshMessageTypes(Database& db)
     const QStringList lost = DescribeLostEdits(db, edited);
     transaction.Commit();
     return lost;
+}
+
+void AddNewMessageTypes(Database& db)
+{
+    Transaction transaction(db);
+    WriteMessageTypes(db, true);
+    transaction.Commit();
 }
 
 void WriteFirstGroups(Database& db)

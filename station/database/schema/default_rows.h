@@ -9,6 +9,9 @@ class Database;
 /// Returns the types of which an operator's text or flag is lost, as the operator should read it.
 QStringList RefreshMessageTypes(Database& db);
 
+/// For every start of the server: the default message types that the table lacks. All others stay as they are.
+void AddNewMessageTypes(Database& db);
+
 /// A database without groups gets group 1 and those of its objects, all shown on the server. A group without a row is
 /// disabled: the journal and the lamp panel then hide its objects.
 void WriteFirstGroups(Database& db);

@@ -153,7 +153,7 @@ TEST_F(UpgradeDriverTest, AFailedUpdateIsReportedAndLeavesTheVersionMark)
 TEST_F(UpgradeDriverTest, TheFirstCopyIsKeptUntilAnUpdateHasSucceeded)
 {
     const auto copy = [&] { return *platform::ReadFile(live + "_old"); };
-    db.Execute("alter table SYS_PARAM add constraint OBSTACLE check (DB_VERSION < 30010)");
+    db.Execute(QString("alter table SYS_PARAM add constraint OBSTACLE check (DB_VERSION < %1)").arg(kStructureVersion));
     ASSERT_FALSE(Upgrade(kAgreedInAHurry));
     const QByteArray original = copy();
 
@@ -172,15 +172,25 @@ TEST_F(UpgradeDriverTest, TheFirstCopyIsKeptUntilAnUpdateHasSucceeded)
 
 TEST_F(UpgradeDriverTest, ADatabaseThatAnEarlierUpgradeLeftWithoutGroupsGetsThem)
 {
-    db.Execute("update SYS_PARAM set DB_VERSION=30010");
+    db.Execute("update SYS_PARAM set DB_VERSION=?", {kStructureVersion});
     db.Execute("delete from OBJ_GROUPS");
     ASSERT_TRUE(Upgrade({}));
     EXPECT_EQ(db.QueryInt("select count(*) from OBJ_GROUPS where GROUP1_255=1 and DEST_WS='1|'"), 1);
 }
 
+TEST_F(UpgradeDriverTest, EachStartAddsNewMessageTypesAndChangesNoOther)
+{
+    db.Execute("update SYS_PARAM set DB_VERSION=?", {kStructureVersion});
+    db.Execute("update MESS_TYPES set MESS_TEXT='Ours', IS_QUIT=0 where MESS_TYPE=82");
+    db.Execute("delete from MESS_TYPES where MESS_TYPE=80");
+    ASSERT_TRUE(Upgrade({}));
+    EXPECT_EQ(db.QueryInt("select count(*) from MESS_TYPES where MESS_TYPE=82 and MESS_TEXT='Ours' and IS_QUIT=0"), 1);
+    EXPECT_EQ(db.QueryInt("select count(*) from MESS_TYPES where MESS_TYPE=80 and IS_QUIT=1"), 1);
+}
+
 TEST_F(UpgradeDriverTest, ACurrentDatabaseGetsWhatItLacksAndKeepsItsRows)
 {
-    db.Execute("update SYS_PARAM set DB_VERSION=30010");
+    db.Execute("update SYS_PARAM set DB_VERSION=?", {kStructureVersion});
     const auto countIndices = [&] { return db.QueryInt("select count(*) from RDB$INDICES"); };
     const qint64 indices = countIndices();
     for (const char* change : {
@@ -220,7 +230,7 @@ TEST_F(UpgradeDriverTest, ACurrentDatabaseGetsWhatItLacksAndKeepsItsRows)
 
 TEST_F(UpgradeDriverTest, AColumnOfACurrentDatabaseMayHaveItsFormerName)
 {
-    db.Execute("update SYS_PARAM set DB_VERSION=30010");
+    db.Execute("update SYS_PARAM set DB_VERSION=?", {kStructureVersion});
     DB_StoredProcedureNames(db);
     for (const char* change : {
              "alter table OBJECTS alter M_BIS_J_SERIES to M_BIS_ZH_SERIES",
