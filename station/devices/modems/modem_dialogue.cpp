@@ -18,6 +18,8 @@ constexpr auto kHangUpTimeout = 1s;
 constexpr auto kHangUpBudget = 5s;
 constexpr auto kPromptTimeout = 2s;
 constexpr auto kNetworkTimeout = 10s;
+/// In weak coverage a network takes its time, and an SMS that is given up too early goes out twice.
+constexpr auto kSmsTimeout = 60s;
 constexpr auto kSilentModemPause = 1s;
 
 constexpr auto kOk = "(OK)";
@@ -199,7 +201,7 @@ SendOutcome ModemDialogue::SendSms(const SmsPdu& pdu)
 
     const auto answer = Exchange({.text = pdu.hex + kCtrlZ,
                                   .patterns = {R"((\+CMGS: \d+))", kOk},
-                                  .timeout = kNetworkTimeout,
+                                  .timeout = kSmsTimeout,
                                   .sendAsIs = true,
                                   .endsOnError = true,
                                   .reportsTimeout = true});

@@ -109,6 +109,20 @@ TEST_F(Modem, ALongSmsGoesOnWhereItWasRefusedAndIsCutOnlyWhereNoFurtherPartPasse
     }
 }
 
+TEST_F(Modem, AnSmsThatTheNetworkTakesSlowlyGoesOutOnceAndItsModemIsNotLost)
+{
+    device.script["PDU"] = {""};
+    Start();
+    Queue(1);
+    ASSERT_TRUE(WaitFor([&] { return device.received.contains(kPdu); }));
+    const auto handedOver = clock.Monotonic();
+    ASSERT_TRUE(WaitFor([&] { return clock.Monotonic() - handedOver > 55s; }));
+    device.Say("\r\n+CMGS: 7\r\n\r\nOK\r\n");
+    EXPECT_THAT(AwaitResults(1), ElementsAre("1 OK"));
+    EXPECT_EQ(device.received.count(kPdu), 1);
+    EXPECT_FALSE(modem->Exchange().TakeDisappeared());
+}
+
 TEST_F(Modem, AnSmsThatMayHaveGoneOutIsTriedOnlyOnceMore)
 {
     const QByteArrayList doubtful = {"", "+CMS ERROR: 332", "+CMS ERROR: network timeout"};
