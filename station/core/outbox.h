@@ -38,7 +38,7 @@ private:
 };
 
 /// The notifications that wait for one sender. What is not taken is tried again after a pause, behind the others, so an
-/// outage of up to an hour costs none. Safe on any thread.
+/// outage of up to an hour costs none. A message whose `isEmergency` is set goes first. Safe on any thread.
 template <typename Message>
 class Outbox : public PushNotifier {
 public:
@@ -53,14 +53,14 @@ public:
     {
     }
 
-    /// In a full box the oldest message is given up.
+    /// In a full box the oldest message is given up, and an emergency only for another one.
     void Push(Message message)
     {
         {
             const std::lock_guard lock(m_mutex);
-            if (m_waiting.size() >= m_maximum)
-                GiveUpOldest();
             m_waiting.push_back({std::move(message)});
+            if (m_waiting.size() > m_maximum)
+                GiveUpOldest();
         }
         NotifyPush();
     }
@@ -92,8 +92,11 @@ public:
                 m_giveUp(entry.message);
             return isTooOld;
         });
-        const auto due = std::ranges::find(m_waiting, 0ms, TimeToAttempt);
-        if (due == m_waiting.end())
+        const auto rank = [this](const Entry& entry) {
+            return TimeToAttempt(entry) > 0ms ? 0 : 1 + int{entry.message.isEmergency != m_isOthersTurn};
+        };
+        const auto due = std::ranges::max_element(m_waiting, {}, rank);
+        if (due == m_waiting.end() || rank(*due) == 0)
             return std::nullopt;
         Entry entry = std::move(*due);
         m_waiting.erase(due);
@@ -105,6 +108,7 @@ public:
     {
         const std::lock_guard lock(m_mutex);
         m_inFlight.reset();
+        m_isOthersTurn = entry.message.isEmergency && outcome != SendOutcome::Sent && outcome != SendOutcome::NotReady;
         if (outcome == SendOutcome::Sent)
             ++m_sent;
         else if (outcome == SendOutcome::NotReady)
@@ -127,7 +131,8 @@ public:
 private:
     void GiveUpOldest()
     {
-        const auto oldest = std::ranges::max_element(m_waiting, {}, AgeOf);
+        const auto oldest = std::ranges::max_element(
+            m_waiting, {}, [](const Entry& entry) { return std::pair(!entry.message.isEmergency, AgeOf(entry)); });
         m_giveUp(oldest->message);
         m_waiting.erase(oldest);
     }
@@ -142,4 +147,5 @@ private:
     std::deque<Entry> m_waiting;
     std::optional<SendHistory> m_inFlight;
     quint64 m_sent = 0;
+    bool m_isOthersTurn = false; ///< After a refused emergency: its number may be at fault.
 };

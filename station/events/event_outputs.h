@@ -68,6 +68,7 @@ struct s_SendQueueItem {
     QString text = {};
     QString recipient = {}; ///< A telephone number or a mail address.
     s_ObjAddr object = {};
+    bool isEmergency = false; ///< Goes before all others.
 
     bool operator==(const s_SendQueueItem&) const = default;
 };

@@ -100,7 +100,10 @@ bool Notifier::Send(const s_SendQueueItem& item)
 
     s_SendQueueItem content = item;
     content.text = item.text.right(kMaxTextLength);
-    s_SendingMessageContentAndStatus record{.address = content.recipient, .text = content.text, .wayGuid = way->m_GUID};
+    s_SendingMessageContentAndStatus record{.address = content.recipient,
+                                            .text = content.text,
+                                            .wayGuid = way->m_GUID,
+                                            .isEmergency = item.isEmergency};
     // A database that takes no rows must not hold an alarm back.
     WriteSendLog([&] { record.uid = m_a_SmsHttpServ_InsertQueueRow(m_state.m_db, *way, content); });
 
@@ -162,8 +165,8 @@ void Notifier::HandOver(Channel channel, const s_SendingMessageContentAndStatus&
     switch (channel) {
     case Channel::Modem:
         m_modemLog->Push(QueuedLogLine());
-        m_modemQueues->Push(
-            {record.address, record.text, s_sms_send_ids{record.uid, kSendWaiting, record.idInService}});
+        m_modemQueues->Push({record.address, record.text, s_sms_send_ids{record.uid, kSendWaiting, record.idInService},
+                             record.isEmergency});
         break;
     case Channel::SmsService:
         m_smsService.Push(record);

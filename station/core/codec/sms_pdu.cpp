@@ -11,8 +11,6 @@ namespace {
 constexpr int kMaxAddressDigits = 20;
 /// The header that tells how the parts belong together takes the place of three characters.
 constexpr int kLongestPart = 67;
-/// They hold up the SMS behind them.
-constexpr int kMostParts = 4;
 
 QByteArray Octet(int value)
 {
@@ -73,7 +71,7 @@ std::vector<SmsPdu> SmsPdusBuildUcs2(const QString& number, const QString& text)
     constexpr auto kPartOfMessage = "050003";
     const bool isLong = text.size() > kLongestSingleSms;
     const int partLength = isLong ? kLongestPart : kLongestSingleSms;
-    const int partCount = std::min((text.size() + partLength - 1) / partLength, kMostParts);
+    const int partCount = (text.size() + partLength - 1) / partLength;
     // The same at each attempt, so that parts which arrive twice do no harm.
     const QByteArray mark = Octet(Crc16Ccitt(ToCp1251(text)));
 

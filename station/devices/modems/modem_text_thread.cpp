@@ -160,7 +160,8 @@ bool CModemTextExchange_Thread::ServeSms()
     m_smsPacing.Restart();
     m_link.Log(FormatText("make sms, try %u", sms->history.Attempts() + 1));
     s_modem_sms_request& request = sms->message;
-    const std::vector<SmsPdu> pdus = SmsPdusBuildUcs2(request.number, request.text);
+    const QString text = request.isEmergency ? request.text : request.text.left(kLongestSingleSms);
+    const std::vector<SmsPdu> pdus = SmsPdusBuildUcs2(request.number, text);
     if (pdus.empty())
         m_link.Log("cant make CMGS packet (1)");
 

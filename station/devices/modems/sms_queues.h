@@ -14,9 +14,10 @@ struct s_sms_send_ids {
 };
 
 struct s_modem_sms_request {
-    QString number;                                ///< Only its digits are used.
-    QString text;                                  ///< A long one goes out in parts.
+    QString number; ///< Only its digits are used.
+    QString text;
     std::optional<s_sms_send_ids> sendRecord = {}; ///< Without it no result is posted.
+    bool isEmergency = false;                      ///< Goes out whole, in parts; the others are cut to one SMS.
     std::size_t partsSent = 0;                     ///< A further attempt goes on behind them.
 };
 

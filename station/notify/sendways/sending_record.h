@@ -16,6 +16,7 @@ struct s_SendingMessageContentAndStatus {
     QString address = {};
     QString text = {};
     QUuid wayGuid = {};
+    bool isEmergency = false;
 };
 
 /// What a sender has learnt about a row.

@@ -84,7 +84,7 @@ TEST_F(Modem, ARefusedSmsLetsTheNextOnesPassAndIsTriedAgain)
     EXPECT_EQ(device.sentPdus.size(), 6);
 }
 
-TEST_F(Modem, ALongSmsGoesOnWhereItWasRefusedAndIsCutOnlyWhereNoFurtherPartPasses)
+TEST_F(Modem, OnlyAnEmergencyGoesOutInPartsAndIsCutWhereNoFurtherPartPasses)
 {
     const QString text = QString(75, 'a') + "Пожар";
     const QByteArray passes = "+CMGS: 7|OK";
@@ -102,11 +102,14 @@ TEST_F(Modem, ALongSmsGoesOnWhereItWasRefusedAndIsCutOnlyWhereNoFurtherPartPasse
     for (const auto& [name, answers, lastSent] : cases) {
         SCOPED_TRACE(name);
         device.script["PDU"] = answers;
-        modem->Sms().Push({"80001112233", text, s_sms_send_ids{1, 3, 77}});
+        modem->Sms().Push({"80001112233", text, s_sms_send_ids{1, 3, 77}, true});
         EXPECT_THAT(AwaitResults(1), ElementsAre("1 OK"));
         EXPECT_THAT(device.sentPdus, ElementsAre(lastSent));
         device.sentPdus.clear();
     }
+    modem->Sms().Push({"80001112233", text, s_sms_send_ids{2, 3, 77}});
+    EXPECT_THAT(AwaitResults(1), ElementsAre("2 OK"));
+    EXPECT_THAT(device.sentPdus, ElementsAre(beginning));
 }
 
 TEST_F(Modem, AnSmsThatTheNetworkTakesSlowlyGoesOutOnceAndItsModemIsNotLost)

@@ -308,6 +308,14 @@ TEST_F(NotifierTest, TheModemsAnswerReachesTheRowAndItsRefusalTheOperator)
     EXPECT_EQ(ui.Notices().size(), 1u);
 }
 
+TEST_F(NotifierTest, AnEmergencyPassesTheSmsThatWait)
+{
+    const QUuid way = SmsWay(kSmsProviderModem);
+    notifier.Send({way, "Нет 220 В", kPhone});
+    notifier.Send({way, "Пожар", kPhone, {}, true});
+    EXPECT_EQ(modem.Waiting().TakeDue()->message.text, "Пожар");
+}
+
 TEST_F(NotifierTest, AMailServerThatComesBackWithinTheHourGetsTheMail)
 {
     smtp.scripted["MAIL"] = "451 try again later";

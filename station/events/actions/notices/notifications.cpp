@@ -91,5 +91,5 @@ std::optional<s_SendQueueItem> m_a_AlarmKindText_ForObject(const s_ProgramSettin
 
     const QStringList lines = {object.NAME, object.ADDRESS, heading,
                                isFire ? object.SMSR5T_F_TEXT : object.SMSR5T_A_TEXT};
-    return s_SendQueueItem{object.SMSR5T_SENDWAY, lines.join("\r\n"), settings.m_SMSforR5T.m_CELL, address};
+    return s_SendQueueItem{object.SMSR5T_SENDWAY, lines.join("\r\n"), settings.m_SMSforR5T.m_CELL, address, true};
 }

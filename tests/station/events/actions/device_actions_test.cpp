@@ -385,7 +385,7 @@ TEST_F(ObjectMessages, TheFireServiceAndTheEmergencyServiceHearOfAFire)
     EXPECT_EQ(LastRow("FIREMON_IS_FOR, FIREMON_STATUS, FIREMON_ALARM"), "1 0 504");
     EXPECT_THAT(outputs.notifications,
                 ElementsAre(s_SendQueueItem{shop.SMSR5T_SENDWAY, "Объект 12\r\nМира, 1\r\nПожар\r\nВъезд со двора",
-                                            "+79001112233", kShop}));
+                                            "+79001112233", kShop, true}));
 }
 
 TEST_F(ObjectMessages, HelpIsCalledToZonesWithoutABitAndTurnsBackOnceNoneBurns)
