@@ -31,7 +31,6 @@ void GBR_SendObjectCoords(MessageProcessor& processor, quint16 team, s_ObjAddr a
     if (!object || called == data.m_a_Gbrs.end() || caller == data.m_a_Operators.end())
         return;
 
-    // The rule may stand for the choice by address, and the sender follows only one rule.
     const QUuid rule = m_a_SendWays_GetGuidOfDefaultWay(data.m_a_SendWays, e_defaultness_ForGBR);
     const auto way = m_a_SendWays_ResolveWayForAddress(data.m_a_SendWays, rule, called->second.GBR_CELL);
     const s_SendQueueItem sms{.wayGuid = way.value_or(s_SendWay()).m_GUID,

@@ -27,21 +27,6 @@ QString QueuedLogLine()
     return QString("--> в очередь сообщений (время %1 мс)\r\n").arg(platform::MonotonicNow().count());
 }
 
-/// Not where nothing is to be sent: the recipient has no way, or the operator has switched it off.
-bool IsWayMissing(const s_SendWaysSetts& ways, const s_SendQueueItem& item)
-{
-    const s_SendWay* chosen = m_a_SendWays_FindByGuid(ways, item.wayGuid);
-    const bool isStandIn = chosen && chosen->m_defaultness == e_defaultness_ForTechnic;
-    const QUuid guid = isStandIn ? chosen->GetReferentGuid() : item.wayGuid;
-    chosen = m_a_SendWays_FindByGuid(ways, guid);
-    if (guid.isNull() || (chosen && chosen->m_defaultness != e_defaultness_byAddress))
-        return false;
-    const SendType kind = m_a_AddressKind(item.recipient);
-    return kind == SendType::None || std::ranges::none_of(ways, [kind](const auto& entry) {
-               return entry.second.IsUserWay() && entry.second.m_sendtype == kind;
-           });
-}
-
 /// A row that cannot be written is not worth a message box: the operator can do nothing about it.
 bool WriteSendLog(const std::function<void()>& write)
 {
@@ -87,23 +72,21 @@ bool Notifier::Send(const s_SendQueueItem& item)
 {
     if (!KeepsSendLog())
         return false;
-    const auto way = m_a_SendWays_ResolveWayForAddress(m_ways, item.wayGuid, item.recipient, WayUnderTest());
-    const auto channel = way ? ChannelOf(*way) : std::nullopt;
+    const auto way = m_a_SendWays_FindWayForAddress(m_ways, item.wayGuid, item.recipient, WayUnderTest());
+    if (!way)
+        NoteMissingWay(item);
+    if (!way || !way->m_ison)
+        return false;
+    const auto channel = ChannelOf(*way);
     if (!channel) {
-        if (way)
-            m_uselessWay = way->GetDisplayName();
-        else if (IsWayMissing(m_ways, item))
-            m_wrongAddresses.Note(
-                QString("%1 (\"%2\")").arg(ObjAddrFormat(item.object, false, ObjAddrStyle::Usual()), item.recipient));
+        m_uselessWay = way->GetDisplayName();
         return false;
     }
 
     s_SendQueueItem content = item;
     content.text = item.text.right(kMaxTextLength);
-    s_SendingMessageContentAndStatus record{.address = content.recipient,
-                                            .text = content.text,
-                                            .wayGuid = way->m_GUID,
-                                            .isEmergency = item.isEmergency};
+    s_SendingMessageContentAndStatus record{
+        .address = content.recipient, .text = content.text, .wayGuid = way->m_GUID, .isEmergency = item.isEmergency};
     // A database that takes no rows must not hold an alarm back.
     WriteSendLog([&] { record.uid = m_a_SmsHttpServ_InsertQueueRow(m_state.m_db, *way, content); });
 
@@ -144,6 +127,15 @@ void Notifier::PublishWays()
         if (published != m_ways)
             published = m_ways;
     });
+}
+
+void Notifier::NoteMissingWay(const s_SendQueueItem& item)
+{
+    const bool isTechnician = item.wayGuid == m_a_SendWays_GetGuidOfDefaultWay(m_ways, e_defaultness_ForTechnic);
+    if (isTechnician && item.recipient.isEmpty())
+        return; // The station has none.
+    const QString who = isTechnician ? "техник" : ObjAddrFormat(item.object, false, ObjAddrStyle::Usual());
+    m_wrongAddresses.Note(QString("%1 (\"%2\")").arg(who, item.recipient));
 }
 
 /// Nothing for a way that cannot send.
@@ -218,7 +210,7 @@ void Notifier::TellOperator()
     if (const QString addresses = m_wrongAddresses.TakeNew(); !addresses.isEmpty())
         m_operator.Notify(
             {"Сообщения об объектах не отправлены, так как для адреса получателя нет способа отправки:\n" + addresses +
-             "\n\nПроверьте адреса получателей и настройки «Почта и SMS»."});
+             "\n\nПроверьте адреса получателей (телефон — без пробелов и дефисов) и настройки «Почта и SMS»."});
     if ((!m_hasLosses && !isStuck && m_uselessWay.isEmpty()) || !m_notices.RestartIfExpired())
         return;
     if (const QString way = std::exchange(m_uselessWay, {}); !way.isEmpty())

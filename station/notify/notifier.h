@@ -48,6 +48,7 @@ private:
 
     bool KeepsSendLog() const;
     void PublishWays();
+    void NoteMissingWay(const s_SendQueueItem& item);
     std::optional<Channel> ChannelOf(const s_SendWay& way) const;
     void HandOver(Channel channel, const s_SendingMessageContentAndStatus& record);
     void StoreResults(std::chrono::milliseconds budget);

@@ -26,19 +26,11 @@ QUuid DefaultRuleFor(const s_SendWaysSetts& list, SendType type)
     return m_a_SendWays_GetGuidOfDefaultWay(list, type == SendType::Sms ? e_defaultness_ForSms : e_defaultness_ForMail);
 }
 
-/// The default for that type. Where it is missing, any way that works is better than none.
 std::optional<s_SendWay> DefaultWayFor(const s_SendWaysSetts& list, SendType type)
 {
     const s_SendWay* rule = m_a_SendWays_FindByGuid(list, DefaultRuleFor(list, type));
-    const s_SendWay* chosen = rule ? m_a_SendWays_FindByGuid(list, rule->GetReferentGuid()) : nullptr;
-    if (chosen && chosen->m_sendtype == type)
-        return *chosen;
-    for (const auto& [guid, way] : list) {
-        const bool hasSender = type == SendType::Mail || way.m_sms_setts.m_provider != kSmsProviderNone;
-        if (way.IsUserWay() && way.m_ison && way.m_sendtype == type && type != SendType::None && hasSender)
-            return way;
-    }
-    return std::nullopt;
+    const s_SendWay* way = rule ? m_a_SendWays_FindByGuid(list, rule->GetReferentGuid()) : nullptr;
+    return way && way->m_sendtype == type ? std::optional(*way) : std::nullopt;
 }
 
 bool MatchesWhole(const char* pattern, const QString& text)
@@ -180,24 +172,29 @@ void m_a_SendWays_CheckAndFixDefaults(s_SendWaysSetts& list)
     }
 }
 
+std::optional<s_SendWay> m_a_SendWays_FindWayForAddress(const s_SendWaysSetts& list, const QUuid& guid,
+                                                        const QString& address, const s_SendWay& tested)
+{
+    std::optional<s_SendWay> way = m_a_SendWays_FindByGuidOrTested(list, guid, tested);
+    // Whoever used a way that has been deleted has not asked for silence.
+    const bool isDeleted = !way && !guid.isNull();
+    if (way && HasReferent(*way))
+        way = m_a_SendWays_FindByGuidOrTested(list, way->GetReferentGuid(), tested);
+    if (isDeleted || (way && way->m_defaultness == e_defaultness_byAddress))
+        way = DefaultWayFor(list, m_a_AddressKind(address));
+    return way;
+}
+
 std::optional<s_SendWay> m_a_SendWays_ResolveWayForAddress(const s_SendWaysSetts& list, const QUuid& guid,
                                                            const QString& address, const s_SendWay& tested)
 {
-    std::optional<s_SendWay> way = m_a_SendWays_FindByGuidOrTested(list, guid, tested);
-    if (guid.isNull() || (way && HasReferent(*way) && way->GetReferentGuid().isNull()))
-        return std::nullopt;
-    if (way && HasReferent(*way))
-        way = m_a_SendWays_FindByGuidOrTested(list, way->GetReferentGuid(), tested);
-    // Also for a way that has been deleted: its users have not asked for silence.
-    if (!way || way->m_defaultness == e_defaultness_byAddress)
-        way = DefaultWayFor(list, m_a_AddressKind(address));
+    const auto way = m_a_SendWays_FindWayForAddress(list, guid, address, tested);
     return way && way->m_ison ? way : std::nullopt;
 }
 
 bool m_a_IsPhoneNumber(const QString& text)
 {
-    const QString digits = QString(text).remove(' ').remove('-');
-    return MatchesWhole(R"((?:7|8|\+7)?(?:\(\d+\))?\d{1,14})", digits);
+    return MatchesWhole(R"((?:7|8|\+7)?(?:\(\d+\))?\d{1,14})", text);
 }
 
 bool m_a_IsEmailAddress(const QString& text)

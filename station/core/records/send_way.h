@@ -96,7 +96,10 @@ QString m_a_SendWays_GetDisplayNameByGuid(const s_SendWaysSetts& list, const QUu
 void m_a_SendWays_FillDefaultsWithUserWay(s_SendWaysSetts& list, const QUuid& guid);
 /// Leaves exactly one rule of each kind and at most 100 user ways.
 void m_a_SendWays_CheckAndFixDefaults(s_SendWaysSetts& list);
-/// The way that really sends to the address, in place of a deleted one too; nothing when it is off or none was chosen.
+/// The way meant for the address, be it on or off. The default replaces a deleted one, but not that of a rule.
+std::optional<s_SendWay> m_a_SendWays_FindWayForAddress(const s_SendWaysSetts& list, const QUuid& guid,
+                                                        const QString& address, const s_SendWay& tested = {});
+/// The same, unless it is off.
 std::optional<s_SendWay> m_a_SendWays_ResolveWayForAddress(const s_SendWaysSetts& list, const QUuid& guid,
                                                            const QString& address, const s_SendWay& tested = {});
 

@@ -13,7 +13,6 @@ protected:
     {
         const QUuid guid = QUuid::createUuid();
         m_list[guid] = {.m_ison = true, .m_GUID = guid, .m_defaultness = kind, .m_sendtype = type};
-        m_list[guid].m_sms_setts.m_provider = kSmsProviderModem;
         m_a_SendWays_FillDefaultsWithUserWay(m_list, guid);
         return guid;
     }
@@ -55,8 +54,8 @@ TEST_F(SendWays, TheAddressChoosesBetweenTheDefaults)
         {"+7(912)5550123", sms},
         {"89125550123", sms},
         {"duty@example.org", mail},
-        {"+7 (912) 555-01-23", sms},
-        {"555_0123", {}},
+        {"8 912 5550123", {}},
+        {"555-0123", {}},
         {"+7123456789012345", {}},
         {"89125550123\n", {}},
         {"a@b", {}},
@@ -67,18 +66,21 @@ TEST_F(SendWays, TheAddressChoosesBetweenTheDefaults)
         EXPECT_EQ(Resolve(Rule(e_defaultness_byAddress), address), way) << address;
 }
 
-TEST_F(SendWays, ADeletedWayIsReplacedByOneThatReachesTheAddress)
+TEST_F(SendWays, TheDefaultTakesThePlaceOfADeletedWayAndNoOtherWayThatOfAMissingDefault)
 {
-    const QUuid deleted = Add(e_defaultness_UserSet, SendType::Sms);
     const QUuid sms = Add(e_defaultness_UserSet, SendType::Sms);
     const QUuid mail = Add(e_defaultness_UserSet, SendType::Mail);
-    m_list[Rule(e_defaultness_ForTechnic)].SetReferentGuid(deleted);
-    m_list.erase(deleted);
-    for (const QUuid& guid : {deleted, Rule(e_defaultness_ForTechnic), Rule(e_defaultness_byAddress)}) {
-        EXPECT_EQ(Resolve(guid, "89125550123"), sms);
-        EXPECT_EQ(Resolve(guid, "duty@example.org"), mail);
+    const QUuid deleted = QUuid::createUuid();
+    EXPECT_EQ(Resolve(deleted, "89125550123"), sms);
+    EXPECT_EQ(Resolve(deleted, "duty@example.org"), mail);
+
+    for (const QUuid& referent : {QUuid(), deleted}) {
+        for (const e_defaultness kind : {e_defaultness_ForSms, e_defaultness_ForTechnic})
+            m_list[Rule(kind)].SetReferentGuid(referent);
+        for (const QUuid& guid :
+             {deleted, Rule(e_defaultness_byAddress), Rule(e_defaultness_ForSms), Rule(e_defaultness_ForTechnic)})
+            EXPECT_TRUE(Resolve(guid, "89125550123").isNull());
     }
-    EXPECT_TRUE(Resolve({}, "89125550123").isNull()) << "nobody has chosen a way";
 }
 
 TEST_F(SendWays, ASwitchedOffWayResolvesToNothingUnlessItIsBeingTested)

@@ -144,27 +144,31 @@ TEST_F(NotifierTest, WhatCannotBeSentLeavesNoRow)
     EXPECT_EQ(db.QueryInt("select count(*) from SMSHTTPSERV"), 0);
 }
 
-TEST_F(NotifierTest, TheOperatorHearsOfAnAddressThatNoWayFits)
+TEST_F(NotifierTest, TheOperatorHearsOfEverybodyWhoHasNoWay)
 {
     const QUuid byAddress = m_a_SendWays_GetGuidOfDefaultWay(ways, e_defaultness_byAddress);
-    AddWay(SendType::Sms, kSmsProviderModem).SetIsOn(false);
-    const auto isTold = [&](const QUuid& way, const char* recipient) {
+    const QUuid technician = m_a_SendWays_GetGuidOfDefaultWay(ways, e_defaultness_ForTechnic);
+    const QUuid switchedOff = SmsWay(kSmsProviderModem);
+    ways[switchedOff].SetIsOn(false);
+    MailWay();
+    const auto isTold = [&](const QUuid& way, const char* recipient, s_ObjAddr object = {15, 2}) {
         const auto before = ui.Notices().size();
-        notifier.Send({way, "Тревога", recipient, {15, 2}});
+        EXPECT_FALSE(notifier.Send({way, "Тревога", recipient, object}));
         clock.Advance(11min);
         notifier.SmsHttp_UpdateQueueRows();
         return ui.Notices().size() > before;
     };
-    EXPECT_TRUE(isTold(byAddress, "+79001234567, +79007654321"));
-    EXPECT_TRUE(ui.WasTold("15 / 2 (\"+79001234567, +79007654321\")"));
-    EXPECT_FALSE(isTold(byAddress, "+79001234567, +79007654321")) << "he knows it";
-    EXPECT_TRUE(isTold(byAddress, kAddress)) << "there is no way for mail";
+    EXPECT_TRUE(isTold(byAddress, "8 900 123-45-67"));
+    EXPECT_TRUE(ui.WasTold("15 / 2 (\"8 900 123-45-67\")"));
+    EXPECT_FALSE(isTold(byAddress, "8 900 123-45-67")) << "he knows it";
+    EXPECT_TRUE(isTold(byAddress, kAddress)) << "the way for mail is not the default";
+    EXPECT_TRUE(isTold(QUuid::createUuid(), "+79007654321")) << "his own was deleted, and there is no default";
+    EXPECT_FALSE(isTold(technician, "")) << "the station has none";
+    EXPECT_TRUE(isTold(technician, kPhone));
+    EXPECT_FALSE(isTold(technician, kPhone, {16, 2})) << "he is the same for all objects";
+
+    m_a_SendWays_FillDefaultsWithUserWay(ways, switchedOff);
     EXPECT_FALSE(isTold(byAddress, kPhone)) << "the operator has switched it off";
-    EXPECT_FALSE(isTold({}, "")) << "nothing is to be sent";
-    const QUuid technician = m_a_SendWays_GetGuidOfDefaultWay(ways, e_defaultness_ForTechnic);
-    EXPECT_FALSE(isTold(technician, ""));
-    ways[technician].SetReferentGuid(byAddress);
-    EXPECT_TRUE(isTold(technician, "+79001234567; +79007654321"));
 }
 
 TEST_F(NotifierTest, OneWrongAddressDoesNotHideThatOthersGetNothing)
