@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <clocale>
 #include <csignal>
+#include <filesystem>
 #include <thread>
 
 namespace platform {
@@ -30,6 +31,12 @@ bool IsAsleep(qint64 id)
         QFile status(threads.filePath(thread + "/status"));
         return status.open(QIODevice::ReadOnly) && status.readAll().contains("State:\tS");
     });
+}
+
+bool IsMarked(qint64 id, const QString& mark)
+{
+    QFile environment(QString("/proc/%1/environ").arg(id));
+    return environment.open(QIODevice::ReadOnly) && environment.readAll().split('\0').contains(QFile::encodeName(mark));
 }
 
 } // namespace
@@ -79,15 +86,24 @@ void ShelteredProcess::setupChildProcess()
     confinement.Apply();
 }
 
+std::vector<qint64> FindProcessesByFolder(const QString& variable, const QString& folder)
+{
+    std::vector<qint64> found;
+    for (const QString& id : QDir("/proc").entryList({"[0-9]*"}, QDir::Dirs)) {
+        std::error_code error;
+        const QString asSeenThere = "/proc/" + id + "/root" + folder;
+        if (IsMarked(id.toLongLong(), variable + '=' + folder) &&
+            std::filesystem::equivalent(asSeenThere.toStdString(), folder.toStdString(), error))
+            found.push_back(id.toLongLong());
+    }
+    return found;
+}
+
 void EndMarkedProcess(qint64 id, const QString& mark, std::chrono::milliseconds patience)
 {
     constexpr std::chrono::milliseconds kLookPeriod{20};
     constexpr int kLooksAtSleeper = 50;
-    const auto isAlive = [&] {
-        QFile environment(QString("/proc/%1/environ").arg(id));
-        return environment.open(QIODevice::ReadOnly) &&
-               environment.readAll().split('\0').contains(QFile::encodeName(mark));
-    };
+    const auto isAlive = [&] { return IsMarked(id, mark); };
     for (const int signal : {SIGTERM, SIGKILL}) {
         if (!isAlive())
             return;

@@ -7,6 +7,7 @@
 #include <QStringList>
 
 #include <chrono>
+#include <vector>
 
 namespace platform {
 
@@ -35,6 +36,10 @@ public:
 private:
     void setupChildProcess() override;
 };
+
+/// The processes that were started with `folder` in that environment variable. One of another container, where the same
+/// path is another folder, is none of them.
+std::vector<qint64> FindProcessesByFolder(const QString& variable, const QString& folder);
 
 /// Ends process `id` and waits for it: politely at first, by force after `patience`, or as soon as it has slept through
 /// a whole second and so has not heard. It does so only when the process was started with `mark` ("NAME=value") in its

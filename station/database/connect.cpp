@@ -6,6 +6,7 @@
 #include "station/core/settings/stored_secrets.h"
 #include "station/database/backup/reserve_copy.h"
 #include "station/database/creation.h"
+#include "station/database/database_server.h"
 #include "station/database/earlier_database.h"
 #include "station/database/station_state.h"
 
@@ -45,6 +46,7 @@ Status ConnectServerDatabase(StationState& state, OperatorInterface& ui)
         return adopted;
     const auto banner = ui.ShowBanner("\r\nПодключение к базе данных");
     return Connect(state, [&] {
+        RunBesideEventLoop(StopFirebirdServer);
         CreateIfAbsent(location.path, state.m_settings);
         state.m_db.Open(location);
         // On a full disk that has to wait, and the station works all the same.

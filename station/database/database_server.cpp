@@ -17,7 +17,6 @@
 #include <QTcpServer>
 
 #include <thread>
-#include <tuple>
 #include <utility>
 
 namespace {
@@ -32,31 +31,9 @@ constexpr auto kPortCheckPeriod = 10s;
 /// For the server's own lock files and its list of users.
 constexpr qint64 kRoomNeeded = 40 << 20;
 
-/// The server has a root folder of its own because it may open only the station's files, while the backup tools open
-/// whatever the operator picks. The lock files are shared.
-QString ServerRoot()
-{
-    return WithoutLinks(platform::InstallationPath("FB/server"));
-}
-
-QString UsersFile()
-{
-    return ServerRoot() + "/security.fdb";
-}
-
 QString TemporaryFolder()
 {
     return ServerRoot() + "/temp";
-}
-
-QString DatabaseFolder()
-{
-    return QFileInfo(WithoutLinks(s_DBLocation::Default().path)).path();
-}
-
-QString ProcessIdFile()
-{
-    return ServerRoot() + "/server.pid";
 }
 
 QString ServerProgram()
@@ -97,10 +74,9 @@ Status PrepareServer(quint16 port, const DatabaseAccount& account)
         return Failure{
             QString("Порт %1 занят другой программой. Остановите её или задайте другой порт базы данных.").arg(port)};
 
-    const QString config = QString("RemoteServicePort = %1\nRemoteBindAddress = 0.0.0.0\nSecurityDatabase = \"%2\"\n"
-                                   "DatabaseAccess = \"Restrict %3;%4\"\n")
-                               .arg(QString::number(port), UsersFile(), DatabaseFolder(), ServerRoot());
-    if (Status built = BuildFirebirdRoot(ServerRoot(), config); !built)
+    const QString config = QString("RemoteServicePort = %1\nRemoteBindAddress = 0.0.0.0\nSecurityDatabase = \"%2\"\n")
+                               .arg(QString::number(port), UsersFile());
+    if (Status built = BuildFirebirdRoot(ServerRoot(), config + RestrictDatabaseAccess()); !built)
         return built;
     if (Status made = platform::MakeFolders(TemporaryFolder()); !made)
         return made;
@@ -111,7 +87,7 @@ Status PrepareServer(quint16 port, const DatabaseAccount& account)
 
 /// Now and then Firebird starts without the thread that answers SIGTERM, and nothing but force ever ends that server.
 /// It is killed once it is idle, and so holds no lock.
-void EndServer(qint64 processId, QDeadlineTimer starting = {})
+void EndServer(qint64 processId, QDeadlineTimer starting)
 {
     std::this_thread::sleep_for(starting.remainingTimeAsDuration());
     platform::EndMarkedProcess(processId, "FIREBIRD=" + ServerRoot(), kStopPatience);
@@ -121,9 +97,10 @@ void EndServer(qint64 processId, QDeadlineTimer starting = {})
 
 void StopFirebirdServer()
 {
-    if (const auto recorded = platform::ReadFile(ProcessIdFile()))
-        EndServer(recorded->toLongLong());
-    QFile::remove(ProcessIdFile());
+    for (const QString& root : {ServerRoot(), ToolsRoot()}) {
+        for (const qint64 id : platform::FindProcessesByFolder("FIREBIRD", root))
+            platform::EndMarkedProcess(id, "FIREBIRD=" + root, kStopPatience);
+    }
 }
 
 DatabaseServer::DatabaseServer(OperatorInterface& ui)
@@ -132,13 +109,13 @@ DatabaseServer::DatabaseServer(OperatorInterface& ui)
     m_process.setStandardInputFile(QProcess::nullDevice());
     m_process.setStandardOutputFile(QProcess::nullDevice());
     m_process.setStandardErrorFile(QProcess::nullDevice());
-    QObject::connect(&m_process, &QProcess::started, &m_process, [this] {
-        // Without the file only a server orphaned by a crash cannot be found, which then shows as a taken port.
-        std::ignore = platform::ReplaceFile(ProcessIdFile(), QByteArray::number(m_process.processId()));
-    });
     QObject::connect(&m_process, &QProcess::stateChanged, &m_process, [this](QProcess::ProcessState state) {
-        if (state == QProcess::NotRunning)
-            RetryLater("Сервер завершил работу и будет запущен снова.");
+        if (state != QProcess::NotRunning)
+            return;
+        // One malformed packet does that, and any stranger can send it. The delay before the next start bounds the
+        // lines.
+        qWarning("The database server for the client workstations has ended by itself");
+        RetryLater("Сервер завершил работу и будет запущен снова.");
     });
 }
 
@@ -156,7 +133,7 @@ void DatabaseServer::Follow(const StationState& state)
     std::optional<Plan> plan;
     if (state.IsServer() && state.m_workstations.AnyEnabled())
         plan = Plan{state.m_settings.m_databasePort, state.Account()};
-    if (std::exchange(m_followed, true) && plan == m_plan)
+    if (plan == m_plan)
         return;
     m_plan = plan;
     m_reportedTrouble.clear();
@@ -179,8 +156,6 @@ void DatabaseServer::EndProcess()
         if (m_process.processId() == id)
             m_process.close();
     }
-    if (QFile::exists(ProcessIdFile()))
-        RunBesideEventLoop(StopFirebirdServer);
     m_users.Close();
 }
 

@@ -44,7 +44,6 @@ private:
 
     OperatorInterface& m_ui;
     std::optional<Plan> m_plan;
-    bool m_followed = false;
     QString m_reportedTrouble;
     platform::Timer m_nextAttempt;
     platform::Timer m_portCheck;
@@ -54,5 +53,7 @@ private:
     Database m_users;
 };
 
-/// Ends the server that a station of this installation started and left behind. No other process is touched.
+/// Ends the database server and the backup tools that an earlier run of this installation has left behind, and no
+/// other process. Call it before the first connection: where the station died inside a database call they keep the
+/// lock table locked, and that connection would wait for ever.
 void StopFirebirdServer();

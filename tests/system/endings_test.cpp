@@ -4,6 +4,8 @@
 #include "tests/system/client_workstation.h"
 #include "tests/system/station_program.h"
 
+#include <QTcpSocket>
+
 #include <csignal>
 #include <thread>
 
@@ -31,7 +33,11 @@ protected:
     {
         ClientWorkstation::Admit(m_db, {2});
         StartStation();
-        ASSERT_TRUE(WaitFor([&] { return QFile::exists(m_processIdFile); }));
+        ASSERT_TRUE(WaitFor([&] {
+            QTcpSocket socket;
+            socket.connectToHost("127.0.0.1", m_settings.m_databasePort);
+            return socket.waitForConnected();
+        }));
     }
 
     ~Endings() override
@@ -39,8 +45,6 @@ protected:
         m_station.reset();
         StopFirebirdServer();
     }
-
-    const QString m_processIdFile = platform::InstallationPath("FB/server/server.pid");
 };
 
 TEST_F(Endings, TheReceiverDeliversWhatItAcknowledgedWhenItsDisplayEnds)

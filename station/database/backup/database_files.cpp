@@ -83,21 +83,27 @@ Status CopyBytes(const QString& from, const QString& to, const std::stop_token& 
 Status DB_GbakBackup(const QString& databaseFile, const QString& backupFile)
 {
     return ProduceFile(databaseFile, backupFile, [&](const QString& draft) {
-        return RunProgramAndWait({"gbak", {"-b", "-v", Absolute(databaseFile), draft}});
+        return RunProgramAndWait({.program = "gbak",
+                                  .arguments = {"-b", "-v", "-nodbtriggers", Absolute(databaseFile), draft},
+                                  .changes = {QFileInfo(draft).path(), databaseFile}});
     });
 }
 
 Status DB_GbakRestore(const QString& backupFile, const QString& databaseFile)
 {
     return ProduceFile(backupFile, databaseFile, [&](const QString& draft) {
-        QStringList arguments{"-c", "-o", "-v", "-p", QString::number(kDatabasePageSize), Absolute(backupFile), draft};
-        const Status restored = RunProgramAndWait({"gbak", arguments});
+        ToolRun run{
+            .program = "gbak",
+            .arguments = {"-c", "-o", "-v", "-p", QString::number(kDatabasePageSize), Absolute(backupFile), draft},
+            .changes = {QFileInfo(draft).path()}};
+        const Status restored = RunProgramAndWait(run);
         if (restored || !restored.Reason().contains("-FIX_FSS_METADATA"))
             return restored;
         // Firebird 1.5 kept the texts of its metadata in Windows-1251. The option would garble those of a sound backup.
         QFile::remove(draft);
-        return RunProgramAndWait({"gbak", arguments << "-fix_fss_metadata"
-                                                    << "WIN1251"});
+        run.arguments << "-fix_fss_metadata"
+                      << "WIN1251";
+        return RunProgramAndWait(run);
     });
 }
 

@@ -6,9 +6,11 @@
 #include "platform/storage/installation.h"
 #include "station/database/firebird/lock_files.h"
 #include "station/database/firebird/status_vector.h"
+#include "station/database/location.h"
 
 #include <QDir>
 #include <QLibraryInfo>
+#include <QRegularExpression>
 
 #include <mutex>
 
@@ -25,6 +27,8 @@ constexpr char kCommonConfig[] = "# Written by the station at every start.\n"
                                  "LockMemSize = 16M\n"
                                  "AuthClient = Srp256, Srp\n"
                                  "WireCrypt = Required\n";
+
+constexpr char kSharedFolderVariable[] = "ZORVAN_FIREBIRD_FOLDER";
 
 QString SystemFirebirdPath(const QString& name)
 {
@@ -61,6 +65,11 @@ void StartClientLibrary()
     });
 }
 
+QString FirebirdFolder()
+{
+    return WithoutLinks(qEnvironmentVariable(kSharedFolderVariable, platform::InstallationPath("FB")));
+}
+
 } // namespace
 
 QString WithoutLinks(const QString& path)
@@ -69,6 +78,34 @@ QString WithoutLinks(const QString& path)
     if (file.exists() || file.isRoot())
         return file.canonicalFilePath();
     return QDir(WithoutLinks(file.path())).filePath(file.fileName());
+}
+
+QString DatabaseFolder()
+{
+    return QFileInfo(WithoutLinks(s_DBLocation::Default().path)).path();
+}
+
+QString ServerRoot()
+{
+    return WithoutLinks(platform::InstallationPath("FB/server"));
+}
+
+QString ToolsRoot()
+{
+    return FirebirdFolder() + "/tools";
+}
+
+QString UsersFile()
+{
+    return ServerRoot() + "/security.fdb";
+}
+
+QString RestrictDatabaseAccess()
+{
+    static const QRegularExpression unreadable(R"([;"\n]|\.\.|\$\()");
+    const QStringList places{DatabaseFolder(), UsersFile()};
+    return places.join('/').contains(unreadable) ? QString()
+                                                 : "DatabaseAccess = \"Restrict " + places.join(';') + "\"\n";
 }
 
 Status BuildFirebirdRoot(const QString& folder, const QString& extraConfig)
@@ -97,9 +134,11 @@ Status PrepareFirebirdClient()
     if (prepared)
         return {};
 
-    const QString folder =
-        WithoutLinks(qEnvironmentVariable("ZORVAN_FIREBIRD_FOLDER", platform::InstallationPath("FB")));
-    if (Status built = BuildFirebirdRoot(folder); !built)
+    const QString folder = FirebirdFolder();
+    const bool isShared = qEnvironmentVariableIsSet(kSharedFolderVariable);
+    if (Status built = BuildFirebirdRoot(folder, isShared ? QString() : RestrictDatabaseAccess()); !built)
+        return built;
+    if (Status built = BuildFirebirdRoot(ToolsRoot()); !built)
         return built;
     if (Status made = platform::MakeFolders(folder + "/lock"); !made)
         return made;

@@ -3,6 +3,10 @@
 #include "platform/process.h"
 #include "station/database/firebird/firebird_folder.h"
 
+#include <QFile>
+
+#include <tuple>
+
 namespace {
 
 QString LastLines(const QByteArray& output)
@@ -19,10 +23,15 @@ Status RunProgramAndWait(const ToolRun& run)
         return ready;
     auto environment = QProcessEnvironment::systemEnvironment();
     environment.insert("ISC_USER", kDatabaseOwner);
-    if (!run.root.isEmpty())
-        environment.insert("FIREBIRD", run.root);
+    environment.insert("FIREBIRD", run.root.isEmpty() ? ToolsRoot() : run.root);
 
     platform::ShelteredProcess tool;
+    if (!run.changes.isEmpty()) {
+        environment.insert("FIREBIRD_TMP", run.changes.first());
+        // Where the system cannot do that, the tool has to run all the same.
+        std::ignore = tool.confinement.Prepare(
+            run.changes + QStringList{DatabaseFolder(), QFile::decodeName(qgetenv("FIREBIRD_LOCK"))});
+    }
     tool.setProcessEnvironment(environment);
     tool.setProcessChannelMode(QProcess::MergedChannels);
     tool.start(run.program, run.arguments);

@@ -103,6 +103,24 @@ TEST_F(BackupTest, ABackupWhoseMetadataAreInWindows1251IsRestored)
     EXPECT_EQ(ObjectsIn(other), 1);
 }
 
+TEST_F(BackupTest, WhatSqlTheDatabaseHoldsWritesNoFileElsewhere)
+{
+    const QString anything = InstallationPath("anything");
+    const QString accomplice = CopyTestDatabase(InstallationPath("BASE/accomplice.fdb"));
+    // Building the index runs the function.
+    db.Execute(QString("create function F (N integer) returns integer deterministic as begin "
+                       "if (exists(select 1 from OPERS where NAME='now')) then "
+                       "execute statement 'create shadow 1 ''%1''' on external '%2' as user 'SYSDBA'; "
+                       "return N; end")
+                   .arg(anything, accomplice));
+    db.Execute("create index IX_F on OBJECTS computed by (F(NOMER))");
+    db.Execute("update OPERS set NAME='now'");
+
+    ASSERT_TRUE(DB_GbakBackup(live, backup));
+    EXPECT_FALSE(DB_GbakRestore(backup, InstallationPath("other.fdb")));
+    EXPECT_FALSE(QFile::exists(anything));
+}
+
 TEST_F(BackupTest, NoFailureCostsTheLiveData)
 {
     ASSERT_TRUE(DB_GbakBackup(live, backup));

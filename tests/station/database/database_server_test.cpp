@@ -2,6 +2,8 @@
 #include "platform/storage/installation.h"
 #include "station/database/connect.h"
 #include "station/database/database_server.h"
+#include "station/database/firebird/firebird_folder.h"
+#include "station/database/firebird/tools.h"
 #include "tests/support/free_port.h"
 #include "tests/support/station/scripted_operator.h"
 #include "tests/support/station/test_database.h"
@@ -39,12 +41,11 @@ protected:
         return WaitFor([this] { return server.IsRunning() && Connect(); });
     }
 
-    int ServerProcessId() const { return std::stoi(platform::ReadFile(processIdFile)->toStdString()); }
+    static int ServerProcessId() { return int(platform::FindProcessesByFolder("FIREBIRD", ServerRoot()).at(0)); }
 
     bool IsPortFree() { return QTcpServer().listen(QHostAddress::Any, state.m_settings.m_databasePort); }
 
     TestClock clock{TestClock::Mode::Running};
-    const QString processIdFile = platform::InstallationPath("FB/server/server.pid");
     ScriptedOperator ui;
     DatabaseServer server{ui};
     StationState client;
@@ -212,21 +213,33 @@ TEST_F(DatabaseServerTest, AClientDoesNotHangOnAServerThatWentSilent)
     EXPECT_TRUE(WaitFor([&] { return !reads() && db.IsLost(); }));
 }
 
-TEST_F(DatabaseServerTest, TheStopSwitchEndsOnlyThisInstallationsServer)
+TEST_F(DatabaseServerTest, AStartEndsWhatAnEarlierRunHasLeftAndNothingElse)
 {
     server.Follow(state);
     ASSERT_TRUE(ComesUp());
-    StopFirebirdServer();
-    EXPECT_TRUE(WaitFor([&] { return !server.IsRunning(); }));
-    server.Stop();
+    QProcess tool;
+    tool.start("env", {"FIREBIRD=" + ToolsRoot(), "cat"});
+    QProcess ofAnotherInstallation;
+    ofAnotherInstallation.start("env", {"FIREBIRD=/elsewhere" + ServerRoot(), "cat"});
+    ASSERT_TRUE(tool.waitForStarted() && ofAnotherInstallation.waitForStarted());
 
-    QProcess stranger;
-    stranger.start("sleep", {"60"});
-    ASSERT_TRUE(stranger.waitForStarted());
-    ASSERT_TRUE(platform::ReplaceFile(processIdFile, QByteArray::number(stranger.processId())));
-    StopFirebirdServer();
-    EXPECT_FALSE(stranger.waitForFinished(50));
-    stranger.close();
+    StationState next;
+    EXPECT_TRUE(ConnectServerDatabase(next, ui));
+    EXPECT_TRUE(WaitFor([&] { return !server.IsRunning() && tool.state() == QProcess::NotRunning; }));
+    EXPECT_EQ(ofAnotherInstallation.state(), QProcess::Running);
+    ofAnotherInstallation.close();
+}
+
+TEST_F(DatabaseServerTest, AnEngineOfTheStationOpensNoOtherDatabase)
+{
+    const QString elsewhere = CopyTestDatabase(platform::InstallationPath("elsewhere.fdb"));
+    const QString root = platform::InstallationPath("restricted");
+    ASSERT_TRUE(BuildFirebirdRoot(root, RestrictDatabaseAccess()));
+    const auto opens = [&](const QString& path) {
+        return static_cast<bool>(RunProgramAndWait({"isql-fb", {"-bail", path}, "select * from OPERS;", root}));
+    };
+    EXPECT_TRUE(opens(db.Location().path));
+    EXPECT_FALSE(opens(elsewhere));
 }
 
 } // namespace

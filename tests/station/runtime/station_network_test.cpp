@@ -55,8 +55,6 @@ protected:
                           {changes[WatchedTable::ObjectGroups].NextChangeTime()});
         server.AddObject(kObject, object);
         ASSERT_TRUE(WaitFor([this] { return AcceptsConnections(server.state.m_settings.m_databasePort); }));
-        // In the same folder, a client would take the process for one that a crash has left behind, and end it.
-        ASSERT_TRUE(WaitFor([] { return QFile::remove(platform::InstallationPath("FB/server/server.pid")); }));
     }
 
     void Prepare(RunningStation& station, int number, const QString& password = "secret") const
