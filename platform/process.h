@@ -43,7 +43,7 @@ std::vector<qint64> FindProcessesByFolder(const QString& variable, const QString
 
 /// Ends process `id` and waits for it: politely at first, by force after `patience`, or as soon as it has slept through
 /// a whole second and so has not heard. It does so only when the process was started with `mark` ("NAME=value") in its
-/// environment, as a stored id may since have passed to another one.
+/// environment, as the id may since have passed to another one.
 void EndMarkedProcess(qint64 id, const QString& mark, std::chrono::milliseconds patience);
 
 /// A process started without a locale, as by a service manager, gets UTF-8 for itself and the programs it starts.

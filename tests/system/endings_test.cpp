@@ -1,5 +1,6 @@
 #include "station/core/rights/password_hash.h"
 #include "station/database/database_server.h"
+#include "station/database/firebird/firebird_folder.h"
 #include "tests/support/system/virtual_display.h"
 #include "tests/system/client_workstation.h"
 #include "tests/system/station_program.h"
@@ -123,7 +124,7 @@ TEST_F(Endings, NoFurtherSignalCutsTheStationsStopShort)
         60s));
     EXPECT_EQ(station.AwaitExit(), 0);
     EXPECT_EQ(CountLogged(kSysWorkstationStopped), 2);
-    EXPECT_FALSE(QFile::exists(m_processIdFile));
+    EXPECT_TRUE(platform::FindProcessesByFolder("FIREBIRD", ServerRoot()).empty());
 }
 
 } // namespace

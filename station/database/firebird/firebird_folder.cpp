@@ -138,8 +138,6 @@ Status PrepareFirebirdClient()
     const bool isShared = qEnvironmentVariableIsSet(kSharedFolderVariable);
     if (Status built = BuildFirebirdRoot(folder, isShared ? QString() : RestrictDatabaseAccess()); !built)
         return built;
-    if (Status built = BuildFirebirdRoot(ToolsRoot()); !built)
-        return built;
     if (Status made = platform::MakeFolders(folder + "/lock"); !made)
         return made;
     qputenv("FIREBIRD", QFile::encodeName(folder));
