@@ -14,7 +14,7 @@ struct AlarmContactId {
     std::uint8_t group = 0;
     std::uint8_t userOrZone = 0; ///< "CID_user_or_zone".
 
-    bool operator==(const AlarmContactId&) const = default;
+    auto operator<=>(const AlarmContactId&) const = default;
 };
 
 struct AlarmDeviceInfo {
@@ -24,7 +24,7 @@ struct AlarmDeviceInfo {
     std::uint8_t versionMajor = 0;
     std::uint8_t versionMinor = 0;
 
-    bool operator==(const AlarmDeviceInfo&) const = default;
+    auto operator<=>(const AlarmDeviceInfo&) const = default;
 };
 
 /// The two numbers that a repeater adds to a message it passes on.
@@ -47,7 +47,7 @@ struct AlarmAttributes {
     std::optional<std::uint16_t> UserNum;
     std::optional<AlarmDeviceInfo> devinfo_;
 
-    bool operator==(const AlarmAttributes&) const = default;
+    auto operator<=>(const AlarmAttributes&) const = default;
 };
 
 struct AlarmContent {

@@ -5,7 +5,7 @@
 
 #include <algorithm>
 #include <functional>
-#include <unordered_map>
+#include <map>
 #include <vector>
 
 /// Without room for more, a filter lets all others through.
@@ -24,7 +24,7 @@ enum class RepeatVerdict {
 /// Further reports of it wait for the end of the window, and the last word is then passed on.
 ///
 /// `Key` is what makes two reports equal, and `Message` what the owner passes on. For one thread.
-template <typename Key, typename KeyHash, typename Message>
+template <typename Key, typename Message>
 class RepeatFilter {
 public:
     using Duration = std::chrono::milliseconds;
@@ -33,76 +33,86 @@ public:
         Key key;
         std::optional<Duration> time; ///< The device's, or else that of the arrival. An unknown one is in the window.
         ReportOrigin origin;
-        std::optional<ReportedState> state;
+        ReportedState state;
+    };
+
+    struct Result {
+        RepeatVerdict verdict;
+        std::vector<Message> lastWords = {}; ///< To be passed on before the report.
     };
 
     /// The window counts, by the device's clock, from the last equal report that was passed on.
-    RepeatVerdict Check(const Report& report, Duration window, const Message& message)
+    Result Check(const Report& report, Duration window, const Message& message)
     {
         const auto known = m_entries.find(report.key);
         if (known == m_entries.end() && m_entries.size() >= kMostRepeatKeys)
-            return RepeatVerdict::MapFull;
+            return {RepeatVerdict::MapFull};
 
         if (known != m_entries.end() && Now() <= known->second.lifeEnd) {
-            Entry& entry = known->second;
             const auto since = [&report](const std::optional<Duration>& time) {
                 return report.time && time ? *report.time - *time : Duration(0);
             };
-            if (since(entry.firstTime) < Duration(0))
-                return RepeatVerdict::TimeWentBack;
-            if (since(entry.lastTime) < window)
-                return IsNewsAgain(entry, report, window, message) ? RepeatVerdict::New : RepeatVerdict::Repeated;
+            if (since(known->second.firstTime) < Duration(0))
+                return {RepeatVerdict::TimeWentBack};
+            if (since(known->second.lastTime) < window)
+                return CheckAgain(known->second, report, window, message);
         }
-        BeginSeries(report, window);
-        return RepeatVerdict::New;
+        return BeginSeries(report, window);
     }
 
     /// Takes the report for new, whatever is remembered.
-    void BeginSeries(const Report& report, Duration window)
+    Result BeginSeries(const Report& report, Duration window)
     {
-        if (report.state) {
-            Subject& subject = m_subjects[report.state->subject];
-            subject.DropAnswered(*report.state);
-            subject.DropEqual(report.key);
-        }
-        Entry& entry = m_entries[report.key] = {.firstTime = report.time};
-        PassOn(entry, report, window);
-        BeginWindow(entry, window);
+        return PassOn(m_entries[report.key] = {.firstTime = report.time}, report, window);
     }
 
     /// Call it every second. Forgets what is over, and returns the last words of the windows that have ended.
     std::vector<Message> TakeLastWords() { return TakeLastWordsBy(Now()); }
     /// For the exit: does not wait for the ends of the windows.
     std::vector<Message> TakeAllLastWords() { return TakeLastWordsBy(Duration::max()); }
-
-    void ForEachWaiting(const std::function<void(Message&)>& change)
+    std::vector<Message> TakeLastWordsOf(const s_object_address& object)
     {
-        for (auto& [key, subject] : m_subjects) {
-            for (Waiting& waiting : subject.waiting)
-                change(waiting.message);
+        return Release(m_waiting[object], Duration::max());
+    }
+
+    /// What waits follows its object to another number.
+    void Renumber(const s_object_address& from, const s_object_address& to, const std::function<void(Message&)>& change)
+    {
+        for (Waiting& next : std::exchange(m_waiting[from], {})) {
+            change(next.message);
+            m_waiting[to].push_back(std::move(next));
         }
     }
 
 private:
+    static constexpr std::size_t kMostWaiting = 64; ///< Of one object.
+
     /// With the computer's sleep, or an alarm could pass for a repeat of yesterday's.
     static Duration Now() { return platform::MonotonicNowWithSleep(); }
 
-    /// The reports that are equal.
-    struct Entry {
-        std::optional<Duration> firstTime;
-        std::optional<Duration> lastTime; ///< This and the next two are of the last that was passed on.
-        std::uint64_t lastOrder = 0;
-        ReportOrigin lastOrigin;
-        Duration lifeEnd{};   ///< By our own clock.
-        Duration windowEnd{}; ///< Until then it can be news once more.
-        bool wasNewsAgain = false;
-    };
-
-    /// What was said of a subject, and passed on.
+    /// A report that was passed on.
     struct Word {
         std::uint64_t order = 0;
         std::uint32_t says = 0;
         ReportOrigin origin;
+    };
+
+    /// The reports that are equal.
+    struct Entry {
+        std::optional<Duration> firstTime;
+        std::optional<Duration> lastTime; ///< Of the last that was passed on.
+        Word last;
+        Duration lifeEnd{};                   ///< By our own clock.
+        Duration windowEnd = Duration::min(); ///< Until then it can be news once more.
+        bool wasNewsAgain = false;
+    };
+
+    struct Subject {
+        Word last;
+        Word lastOther; ///< The last that did not say the same.
+        Duration lifeEnd{};
+
+        const Word& LastAgainst(std::uint32_t says) const { return last.says != says ? last : lastOther; }
     };
 
     struct Waiting {
@@ -113,135 +123,123 @@ private:
         Message message;
     };
 
-    struct Subject {
-        static constexpr std::size_t kMostWaiting = 64;
+    enum class Case { Copy, PerhapsCopy, Later, Now };
 
-        Word last;
-        Word lastOther; ///< The last that did not say the same.
-        Duration lifeEnd{};
-        std::vector<Waiting> waiting; ///< In order of arrival.
-
-        const Word& LastAgainst(std::uint32_t says) const { return last.says != says ? last : lastOther; }
-
-        const Waiting* WaitingAgainst(std::uint32_t says) const
-        {
-            const auto found = std::ranges::find_if(waiting.rbegin(), waiting.rend(),
-                                                    [says](const auto& old) { return old.report.state->says != says; });
-            return found != waiting.rend() ? &*found : nullptr;
-        }
-
-        /// What the report takes back is no longer the last word.
-        void DropAnswered(const ReportedState& by)
-        {
-            if (by.kind != ReportedState::Loose)
-                std::erase_if(waiting, [&by](const Waiting& old) { return old.report.state->says != by.says; });
-        }
-
-        void DropEqual(const Key& key)
-        {
-            std::erase_if(waiting, [&key](const Waiting& old) { return old.report.key == key; });
-        }
-
-        void Wait(Waiting next)
-        {
-            const auto equal =
-                std::ranges::find(waiting, next.report.key, [](const auto& old) { return old.report.key; });
-            next.isUnclear &= equal == waiting.end() || equal->isUnclear;
-            DropEqual(next.report.key);
-            waiting.push_back(std::move(next));
-        }
-    };
-
-    struct SubjectHash {
-        std::size_t operator()(const ReportSubject& subject) const { return qHashBits(&subject, sizeof subject); }
-    };
-
-    static void BeginWindow(Entry& entry, Duration window)
+    /// Of a report whose window still runs.
+    Case CaseOf(const Entry& entry, const Report& report)
     {
-        entry.windowEnd = Now() + window;
-        entry.wasNewsAgain = false;
+        const ReportedState& state = report.state;
+        const Waiting* waiting = LastWaiting(state.subject);
+        const bool isAnswer = waiting && waiting->report.state.says != state.says;
+        const Word& told = m_subjects[state.subject].LastAgainst(state.says);
+        const bool isTakenBack = told.order > entry.last.order;
+        if (!isAnswer && !isTakenBack)
+            return Case::Copy;
+
+        const Kinship kinship =
+            KinshipOf(report.origin, entry.last.origin, isAnswer ? waiting->report.origin : told.origin);
+        if (kinship == Kinship::New || (kinship == Kinship::Unclear && state.kind == ReportedState::Link)) {
+            const bool mayPass =
+                state.kind != ReportedState::Ordinary || !entry.wasNewsAgain || Now() > entry.windowEnd;
+            return isTakenBack && mayPass ? Case::Now : Case::Later;
+        }
+        // When in doubt, the alarm stands, and only what may be a late copy of its end takes it back.
+        const bool waitsAlready = waiting && waiting->report.key == report.key;
+        const bool stands = state.says != ReportedState::kCalm ? !waitsAlready : isAnswer && waiting->isUnclear;
+        return kinship == Kinship::Unclear && stands && !state.isVague ? Case::PerhapsCopy : Case::Copy;
     }
 
-    void PassOn(Entry& entry, const Report& report, Duration window)
+    Result CheckAgain(Entry& entry, const Report& report, Duration window, const Message& message)
     {
+        const Case news = CaseOf(entry, report);
+        if (news == Case::Copy)
+            return {RepeatVerdict::Repeated};
+        const bool isUnclear = news == Case::PerhapsCopy;
+        std::vector<Waiting>& waiting = Settle(report, isUnclear);
+        if (news == Case::Now || waiting.size() >= kMostWaiting)
+            return PassOn(entry, report, window);
+        waiting.push_back({report, window, entry.windowEnd, isUnclear, message});
+        return {RepeatVerdict::Repeated};
+    }
+
+    const Waiting* LastWaiting(const ReportSubject& subject)
+    {
+        const std::vector<Waiting>& waiting = m_waiting[subject.object];
+        const auto last = std::find_if(waiting.rbegin(), waiting.rend(),
+                                       [&subject](const Waiting& old) { return old.report.state.subject == subject; });
+        return last != waiting.rend() ? &*last : nullptr;
+    }
+
+    /// Drops what the report repeats or takes back. Returns what else waits about the object.
+    std::vector<Waiting>& Settle(const Report& by, bool isUnclear)
+    {
+        std::vector<Waiting>& waiting = m_waiting[by.state.subject.object];
+        std::erase_if(waiting, [&by, isUnclear](const Waiting& old) {
+            const ReportedState& state = old.report.state;
+            const bool isAnswered = !state.isVague && state.subject == by.state.subject && state.says != by.state.says;
+            return old.report.key == by.key || (isAnswered && (old.isUnclear || !isUnclear));
+        });
+        return waiting;
+    }
+
+    Result PassOn(Entry& entry, const Report& report, Duration window)
+    {
+        Result result{RepeatVerdict::New};
+        std::vector<Waiting>& waiting = Settle(report, false);
+        if (report.state.MayArm())
+            result.lastWords = Release(waiting, Duration::max());
+        Remember(entry, report, window);
+        return result;
+    }
+
+    void Remember(Entry& entry, const Report& report, Duration window)
+    {
+        const Duration now = Now();
         entry.lastTime = report.time;
-        entry.lastOrder = ++m_order;
-        entry.lastOrigin = report.origin;
-        entry.lifeEnd = Now() + window;
-        if (!report.state)
-            return;
-        Subject& subject = m_subjects[report.state->subject];
-        if (subject.last.says != report.state->says)
+        entry.last = {++m_order, report.state.says, report.origin};
+        entry.lifeEnd = now + window;
+        entry.wasNewsAgain = now <= entry.windowEnd;
+        if (!entry.wasNewsAgain)
+            entry.windowEnd = entry.lifeEnd;
+        Subject& subject = m_subjects[report.state.subject];
+        if (subject.last.says != entry.last.says)
             subject.lastOther = subject.last;
-        subject.last = {entry.lastOrder, report.state->says, report.origin};
+        subject.last = entry.last;
         subject.lifeEnd = entry.lifeEnd;
     }
 
-    /// Of a report whose window still runs.
-    bool IsNewsAgain(Entry& entry, const Report& report, Duration window, const Message& message)
+    /// In the order of their arrival: what is due takes along what came before it.
+    std::vector<Message> Release(std::vector<Waiting>& waiting, Duration moment)
     {
-        if (!report.state)
-            return false;
-        const auto& [subjectKey, says, kind] = *report.state;
-        Subject& subject = m_subjects[subjectKey];
-        const Word& against = subject.LastAgainst(says);
-        const Waiting* answered = subject.WaitingAgainst(says);
-        const bool isTakenBack = against.order > entry.lastOrder;
-        if (!isTakenBack && !answered)
-            return false;
-
-        const Kinship kinship =
-            KinshipOf(report.origin, entry.lastOrigin, answered ? answered->report.origin : against.origin);
-        if (kinship == Kinship::Copy)
-            return false;
-        if (kinship == Kinship::New || (answered && answered->isUnclear))
-            subject.DropAnswered(*report.state);
-        const bool isBehindOthers = subject.WaitingAgainst(says) != nullptr;
-        if (!isTakenBack && !isBehindOthers)
-            return false;
-
-        const bool isNewWindow = Now() > entry.windowEnd;
-        const bool mayPass = kind == ReportedState::Arming || isNewWindow || !entry.wasNewsAgain;
-        const bool cannotWait = kind == ReportedState::Link || subject.waiting.size() >= Subject::kMostWaiting;
-        if (cannotWait || (kinship == Kinship::New && mayPass && !isBehindOthers)) {
-            subject.DropEqual(report.key);
-            PassOn(entry, report, window);
-            if (isNewWindow)
-                BeginWindow(entry, window);
-            else
-                entry.wasNewsAgain = true;
-            return true;
+        std::vector<Message> lastWords;
+        const auto lastDue =
+            std::find_if(waiting.rbegin(), waiting.rend(), [moment](const Waiting& next) { return next.due < moment; });
+        for (auto next = waiting.begin(); next != lastDue.base(); ++next) {
+            const ReportedState& state = next->report.state;
+            Entry& entry = m_entries[next->report.key];
+            if (m_subjects[state.subject].LastAgainst(state.says).order > entry.last.order) {
+                Remember(entry, next->report, next->window);
+                lastWords.push_back(std::move(next->message));
+            }
         }
-        // When in doubt, the alarm stands.
-        if (kinship == Kinship::New || says != ReportedState::kCalm)
-            subject.Wait({report, window, entry.windowEnd, kinship == Kinship::Unclear, message});
-        return false;
+        waiting.erase(waiting.begin(), lastDue.base());
+        return lastWords;
     }
 
     std::vector<Message> TakeLastWordsBy(Duration moment)
     {
         std::vector<Message> lastWords;
-        for (auto& [key, subject] : m_subjects) {
-            while (!subject.waiting.empty() && subject.waiting.front().due < moment) {
-                const Waiting next = std::move(subject.waiting.front());
-                subject.waiting.erase(subject.waiting.begin());
-                Entry& entry =
-                    m_entries.try_emplace(next.report.key, Entry{.firstTime = next.report.time}).first->second;
-                if (subject.LastAgainst(next.report.state->says).order > entry.lastOrder) {
-                    PassOn(entry, next.report, next.window);
-                    BeginWindow(entry, next.window);
-                    lastWords.push_back(next.message);
-                }
-            }
-        }
-        std::erase_if(m_subjects, [moment](const auto& item) {
-            return item.second.waiting.empty() && item.second.lifeEnd < moment;
-        });
-        std::erase_if(m_entries, [moment](const auto& item) { return item.second.lifeEnd < moment; });
+        for (auto& [object, waiting] : m_waiting)
+            std::ranges::move(Release(waiting, moment), std::back_inserter(lastWords));
+        const auto isOver = [moment](const auto& item) { return item.second.lifeEnd < moment; };
+        std::erase_if(m_waiting, [](const auto& item) { return item.second.empty(); });
+        std::erase_if(m_subjects, isOver);
+        std::erase_if(m_entries, isOver);
         return lastWords;
     }
 
-    std::unordered_map<Key, Entry, KeyHash> m_entries;
-    std::unordered_map<ReportSubject, Subject, SubjectHash> m_subjects;
+    std::map<Key, Entry> m_entries;
+    std::map<ReportSubject, Subject> m_subjects;
+    std::map<s_object_address, std::vector<Waiting>> m_waiting; ///< In order of arrival.
     std::uint64_t m_order = 0;
 };

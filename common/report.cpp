@@ -6,8 +6,6 @@
 
 #include <QDateTime>
 
-#include <algorithm>
-
 namespace {
 
 constexpr std::uint32_t kNotCalm = ReportedState::kCalm + 1;
@@ -16,10 +14,10 @@ constexpr std::uint32_t kNotCalm = ReportedState::kCalm + 1;
 constexpr std::uint8_t kScrambledPacket = 0x24;
 constexpr std::uint8_t kEncryptedPacket = 0x26;
 
-/// The Contact ID signals for opening and closing, whoever does it.
+/// The Contact ID signals for opening and closing, whoever does it and however late.
 bool IsArming(std::uint16_t signal)
 {
-    return signal >= 400 && signal <= 409;
+    return signal / 10 == 40 || signal / 10 == 44 || signal / 10 == 45;
 }
 
 /// A repeater's messages count from their arrival.
@@ -31,36 +29,32 @@ bool HasDeviceTime(const s_decoded_six_bytes& record)
 
 } // namespace
 
-std::optional<ReportedState> ReportedStateOf(const AlarmAttributes& event)
+ReportedState ReportedStateOf(const AlarmAttributes& event)
 {
     const s_object_address& object = event.uniqnum.address;
     const std::uint32_t code = event.kyrMesCod;
-    const auto state = [&object](std::uint32_t topic, std::uint32_t item, std::uint32_t says,
-                                 ReportedState::Kind kind = ReportedState::Ordinary) {
-        return ReportedState{{object.n, object.p, topic, item}, says, kind};
-    };
+    using enum ReportedState::Kind;
 
     if (const LinkReport link{code, event.dataWord}; link == kLinkBack || IsLinkLoss(link))
-        return state(kMessBusError, kLinkBack.data, link == kLinkBack ? ReportedState::kCalm : kNotCalm,
-                     ReportedState::Link);
+        return {{object, kMessBusError, kLinkBack.data}, link != kLinkBack, Link};
     if (code == kMessArmed || code == kMessDisarmed || code == kMessAccess)
-        return state(kMessArmed, 0, code == kMessArmed ? kNotCalm : ReportedState::kCalm, ReportedState::Arming);
+        return {{object, kMessArmed}, code == kMessArmed, Arming};
     if (code == kMessCode4p2)
-        return state(code, 0, kNotCalm + event.dataWord, ReportedState::Loose);
+        return {{object, code}, kNotCalm + event.dataWord, Ordinary, true};
     if (event.CID_) {
         const auto& [qualifier, signal, group, userOrZone] = *event.CID_;
         if (IsArming(signal))
-            return state(code, group, qualifier, ReportedState::Arming);
-        return state(code, signal << 16 | group << 8 | userOrZone, 1 - qualifier);
+            return {{object, code, group}, qualifier, Arming};
+        return {{object, code, quint32(signal << 16 | group << 8 | userOrZone)}, qualifier == 0};
     }
 
     const DeviceCode& row = DeviceCodeOf(code);
     const std::uint32_t item = event.dataWord + (row.Has(kFromZero) ? 1 : 0);
     if (row.endedBy != 0)
-        return state(row.endedBy, item, kNotCalm);
-    if (std::ranges::count(DeviceCodes(), code, &DeviceCode::endedBy) > 0)
-        return state(code, item, ReportedState::kCalm);
-    return std::nullopt;
+        return {{object, row.endedBy, item}, kNotCalm};
+    // By these the station arms and disarms too.
+    const bool isPeriodic = code == kMessProtectionPeriodic || code == kMessTestPeriodic;
+    return {{object, code, item}, ReportedState::kCalm, isPeriodic ? Arming : Ordinary};
 }
 
 ReportOrigin OriginOf(const s_decoded_six_bytes& record)
@@ -69,13 +63,11 @@ ReportOrigin OriginOf(const s_decoded_six_bytes& record)
     const auto stationOf = [](const auto& source) { return source ? source->second + 1u : 0u; };
     const AlarmChannel& way = record.CHAN;
     ReportOrigin origin{.device = record.CONT.atr.uniqnum.IMEIorMAC,
-                        .channel = way.CanPER | stationOf(way.srcRetr_) << 8 | stationOf(way.srcOrpu_) << 20};
+                        .channel = way.CanPER | stationOf(way.srcRetr_) << 8 | stationOf(way.srcOrpu_) << 20,
+                        .packet = quint32(way.PackID << 8 | record.PackMesIndex)};
     const QDateTime time = BcdDateTimeToUtc(record.CONT.time_dev_utc);
     if (HasDeviceTime(record) && time.isValid())
         origin.deviceTime = std::chrono::milliseconds(time.toMSecsSinceEpoch());
-    // A record that has come as JSON has lost its place in the packet.
-    if (record.PackVariant != s_decoded_six_bytes::kNoPackVariant)
-        origin.packet = way.PackID << 8 | record.PackMesIndex;
     return origin;
 }
 
@@ -89,6 +81,5 @@ Kinship KinshipOf(const ReportOrigin& report, const ReportOrigin& earlier, const
     if (report.device != earlier.device || report.channel != earlier.channel)
         return Kinship::Unclear;
     // Some devices do not count their packets.
-    const bool isNumbered = report.packet && since.packet != earlier.packet;
-    return isNumbered && report.packet == earlier.packet ? Kinship::Copy : Kinship::New;
+    return report.packet == earlier.packet && since.packet != earlier.packet ? Kinship::Copy : Kinship::New;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "common/device_identity.h"
+
 #include <chrono>
 #include <cstdint>
 #include <optional>
@@ -9,38 +11,40 @@ struct s_decoded_six_bytes;
 
 /// Something that can change back: a zone, the mains, a link, the arming.
 struct ReportSubject {
-    std::uint32_t object = 0;
-    std::uint32_t partition = 0;
+    s_object_address object;
     std::uint32_t topic = 0;
     std::uint32_t item = 0; ///< Such as the zone.
 
-    bool operator==(const ReportSubject&) const = default;
+    auto operator<=>(const ReportSubject&) const = default;
 };
 
 /// Two reports on one subject that say different things take each other back.
 struct ReportedState {
     enum Kind : std::uint8_t {
         Ordinary,
-        Arming, ///< Does not flap, and decides what an alarm means.
-        Link,   ///< Never waits here: the station itself gives a lost link some time to return.
-        Loose,  ///< Only the object's own table knows what it says, so no other is known to settle it.
+        Link,   ///< Each return and loss is news: the station itself gives a lost link some time to return.
+        Arming, ///< Each change is news, and decides what an alarm means.
     };
     static constexpr std::uint32_t kCalm = 0;
 
     ReportSubject subject;
     std::uint32_t says = kCalm; ///< `kCalm` when all is in order or disarmed.
     Kind kind = Ordinary;
+    bool isVague = false; ///< A "4+2" code: only the object's own table knows what it says, so it may be an arming.
+
+    /// What was said of the object before must be told before.
+    bool MayArm() const { return kind == Arming || isVague; }
 };
 
-/// Nothing for an event that no other takes back.
-std::optional<ReportedState> ReportedStateOf(const AlarmAttributes& event);
+/// An event that no other takes back has a subject of its own.
+ReportedState ReportedStateOf(const AlarmAttributes& event);
 
 /// Which way a report came: this tells its copies from the next report of the same.
 struct ReportOrigin {
     std::optional<std::chrono::milliseconds> deviceTime; ///< Nothing when the device sent none.
     std::uint64_t device = 0;
     std::uint32_t channel = 0;
-    std::optional<std::uint32_t> packet; ///< Its number and the report's place in it.
+    std::uint32_t packet = 0; ///< Its number and, as far as is known, the report's place in it.
 };
 
 ReportOrigin OriginOf(const s_decoded_six_bytes& record);

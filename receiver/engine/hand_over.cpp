@@ -71,7 +71,7 @@ std::size_t HandOver::ForwardMessagesToLinks(const s_consumers_up& consumers)
 
 void HandOver::Admit(s_received_message_item message, bool stationIsUp)
 {
-    m_TimeMessageFilter.CheckRepeat(message, std::chrono::seconds(m_settings.common.m_tmf_x_interval_sec));
+    PassOn(m_TimeMessageFilter.CheckRepeat(message, std::chrono::seconds(m_settings.common.m_tmf_x_interval_sec)));
     // The other receiver gets repeats too: it has a filter of its own.
     if (m_settings.common.RetrToIpReceiver_ison)
         m_shared.relayBuffer.Push(

@@ -7,8 +7,8 @@
 class CTimeMessageFilter {
 public:
     /// Flags the message as a repeat when an equal one has a device time less than `interval` before its own, or
-    /// after it, unless it has been taken back since.
-    void CheckRepeat(s_received_message_item& message, std::chrono::seconds interval);
+    /// after it, unless it has been taken back since. Returns earlier repeats that are news after all, before it.
+    std::vector<s_received_message_item> CheckRepeat(s_received_message_item& message, std::chrono::seconds interval);
 
     /// Call it every second. Returns those among the repeats that are news after all.
     std::vector<s_received_message_item> TakeLastWords() { return m_filter.TakeLastWords(); }
@@ -16,14 +16,6 @@ public:
     std::vector<s_received_message_item> TakeAllLastWords() { return m_filter.TakeAllLastWords(); }
 
 private:
-    /// What a message says and about which object, without district, group and IMEI.
-    using s_tmf_key = AlarmAttributes;
-
-    struct s_key_hash {
-        std::size_t operator()(const s_tmf_key& key) const;
-    };
-
-    static s_tmf_key KeyOf(const s_decoded_six_bytes& record);
-
-    RepeatFilter<s_tmf_key, s_key_hash, s_received_message_item> m_filter;
+    /// By what a message says and about which object, without district, group and IMEI.
+    RepeatFilter<AlarmAttributes, s_received_message_item> m_filter;
 };

@@ -73,7 +73,7 @@ std::optional<DecodedMessage> DecodeDeviceMessage(const s_MessForProcessing& mes
     if (message.m_abyRaw.startsWith(char{kPacketRadioShort}) || decoder.CheckAndUnscramble() != PacketCheck::Good)
         return std::nullopt;
     DecodedMessage decoded = decoder.Decode();
-    decoded.stamp.SetNowUtc(false, false);
+    decoded.stamp.utc = platform::UtcNow();
     return decoded;
 }
 
@@ -317,6 +317,8 @@ void MessageProcessor::ProcessEvent(s_MessForProcessing& message)
 {
     if (!m_context.state.m_bDataLoaded)
         return;
+    if (message.m_wCode == kOperArmed || message.m_wCode == kOperDisarmed)
+        ProcessHeldBack(m_repeats->TakeLastWordsOf(message.m_Addr));
     if (IsJournaledEvent(message) && !message.Has(kMessFlagFilteredOut)) {
         if (message.m_chKind == kMessKindSystem)
             m_writer->WriteSystemEvent(message);
@@ -384,16 +386,14 @@ void MessageProcessor::ProcessDecoded(s_MessForProcessing& message, Hold hold)
         return;
 
     // A loss whose wait ended since the last tick must not be journaled after its return.
-    if (IsLinkBack(decoded)) {
-        for (s_MessForProcessing& loss : m_linkLosses.TakeDueOf(decoded.address))
-            ProcessDeviceMessage(loss, Hold::Over);
-    }
+    if (IsLinkBack(decoded))
+        ProcessHeldBack(m_linkLosses.TakeDueOf(decoded.address));
 
     // Clients hear of a lost link when its wait is over, or they would sound for one that never gets a row.
     const bool isLinkLoss = hold == Hold::Allowed && IsLinkLoss(decoded);
     // The server decides for all: a client that judged by its own window would sound for a message without a row.
     if (hold == Hold::Allowed && !message.Has(kMessFlagNoJournal))
-        message.Set(kMessFlagRepeat, m_repeats->IsRepeat(message, state.m_settings));
+        ProcessHeldBack(m_repeats->Check(message, state.m_settings, m_context.data));
     if (!isLinkLoss)
         ProMes_CopyToWorkstations(m_context, message);
     MarkIgnored(message);
@@ -409,6 +409,12 @@ void MessageProcessor::ProcessDecoded(s_MessForProcessing& message, Hold hold)
         m_lampsChanged = true;
     }
     ForwardToMessageService(m_context, message);
+}
+
+void MessageProcessor::ProcessHeldBack(std::vector<s_MessForProcessing> messages)
+{
+    for (s_MessForProcessing& message : messages)
+        ProcessDeviceMessage(message, Hold::Over);
 }
 
 /// False when the message has been shown in the Loader and goes no further.

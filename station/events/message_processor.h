@@ -112,6 +112,7 @@ private:
 
     void ProcessDeviceMessage(s_MessForProcessing& message, Hold hold);
     void ProcessDecoded(s_MessForProcessing& message, Hold hold);
+    void ProcessHeldBack(std::vector<s_MessForProcessing> messages);
     bool MatchToObject(s_MessForProcessing& message, const QDateTime& arrival);
     void MarkIgnored(s_MessForProcessing& message) const;
     void NoteArrival(s_MessForProcessing& message, const QDateTime& arrival);

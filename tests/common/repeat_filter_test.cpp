@@ -1,4 +1,5 @@
 #include "common/alarm_record.h"
+#include "common/device_codes.h"
 #include "common/repeat_filter.h"
 #include "tests/support/test_clock.h"
 
@@ -10,15 +11,26 @@ namespace {
 
 constexpr auto kWindow = 30s;
 
-/// In the reports 'C' says that all is in order, and any other letter an alarm. A number gives the device's time; a
+/// A small letter is a "4+2" code, and the others stand in the table. A number after it gives the device's time; a
 /// letter and a number are the channel and the packet of a device that sends none.
 class RepeatFilterTest : public testing::Test {
 protected:
+    static ReportedState StateOf(char letter)
+    {
+        const std::map<char, std::pair<quint32, quint32>> events = {
+            {'K', {kMessZoneAlarm, 3}},   {'F', {kMessZoneFault, 3}}, {'C', {kMessZoneRestored, 3}},
+            {'A', {kMessArmed, 1}},       {'D', {kMessDisarmed, 1}},  {'L', {kMessBusError, 241}},
+            {'B', {kMessBusMessage, 245}}};
+        const auto [code, data] =
+            std::islower(letter) ? std::pair{quint32(kMessCode4p2), quint32(letter)} : events.at(letter);
+        return ReportedStateOf({.uniqnum = {{.n = 7}}, .kyrMesCod = code, .dataWord = data});
+    }
+
     /// Takes one report a second and waits for the last words. Returns what is passed on.
-    static std::string PassedOf(const std::string& reports, ReportedState::Kind kind = ReportedState::Ordinary)
+    static std::string PassedOf(const std::string& reports)
     {
         TestClock clock;
-        RepeatFilter<char, std::hash<char>, std::string> filter;
+        RepeatFilter<char, std::string> filter;
         std::istringstream words(reports);
         std::string passed;
         for (int second = 0; second < 200; ++second, clock.Advance(1s)) {
@@ -31,9 +43,11 @@ protected:
             const std::chrono::seconds time(isTimed ? std::stoi(word.substr(1)) : second);
             const ReportOrigin origin{.deviceTime = isTimed ? std::optional(time) : std::nullopt,
                                       .channel = static_cast<quint32>(word[1]),
-                                      .packet = isTimed ? 0 : std::stoi(word.substr(2))};
-            if (filter.Check({word[0], time, origin, ReportedState{{.object = 7}, word[0] != 'C', kind}}, kWindow,
-                             word) == RepeatVerdict::New)
+                                      .packet = isTimed ? 0 : static_cast<quint32>(std::stoi(word.substr(2)))};
+            const auto result = filter.Check({word[0], time, origin, StateOf(word[0])}, kWindow, word);
+            for (const std::string& lastWord : result.lastWords)
+                passed += ' ' + lastWord;
+            if (result.verdict == RepeatVerdict::New)
                 passed += ' ' + word;
         }
         return passed.substr(1);
@@ -67,8 +81,8 @@ TEST_F(RepeatFilterTest, AFlappingZoneFloodsNobodyAndItsLastStateIsPassedOn)
     const std::string flapping = "K0 C1 K2 C3 K4 C5 K6 C7 K8 C9";
     EXPECT_EQ(PassedOf(flapping), "K0 C1 K2 C3");
     EXPECT_EQ(PassedOf(flapping + " K10 K10"), "K0 C1 K2 C3 K10");
-    EXPECT_EQ(PassedOf(flapping, ReportedState::Arming), flapping);
-    EXPECT_EQ(PassedOf(flapping, ReportedState::Link), flapping);
+    for (const std::string steady : {"A0 D1 A2 D3 A4 D5 A6", "L0 B1 L2 B3 L4 B5 L6"})
+        EXPECT_EQ(PassedOf(steady), steady);
 
     std::string hundredSeconds;
     for (int second = 0; second < 100; ++second)
@@ -76,10 +90,39 @@ TEST_F(RepeatFilterTest, AFlappingZoneFloodsNobodyAndItsLastStateIsPassedOn)
     EXPECT_EQ(PassedOf(hundredSeconds), "K0 C1 K2 C3 K30 C31 K32 C33 K62 C63 K64 C65 K92 C93 K94 C95");
 }
 
+TEST_F(RepeatFilterTest, WhatWaitsGoesAheadOfAnArming)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"K0 C1 K2 C3 K4 D5", "K0 C1 K2 C3 K4 D5"},
+        {"K0 C1 K2 C3 K4 C5 D6", "K0 C1 K2 C3 D6"},
+        // A copy of the disarming takes nothing along, but the next arming does.
+        {"K0 C1 K2 C3 K4 D5 C6 D5 F7", "K0 C1 K2 C3 K4 D5 F7"},
+        {"K0 C1 K2 C3 K4 D5 C6 A7", "K0 C1 K2 C3 K4 D5 C6 A7"},
+        {"K0 C1 K2 C3 K4 q5", "K0 C1 K2 C3 K4 q5"},
+    };
+    for (const auto& [reports, passed] : cases)
+        EXPECT_EQ(PassedOf(reports), passed) << reports;
+}
+
+TEST_F(RepeatFilterTest, AnUnclear4p2CodeIsACopy)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        // Two codes in a packet whose answer was lost, and a copy over a repeater.
+        {"a0 b0 a0 b0", "a0 b0"},
+        {"ax1 bx2 ay7 by8", "ax1 bx2"},
+        {"a0 b0 a0 b0 c4 a5 c6", "a0 b0 c4 a5 c6"},
+        {"a0 b1 a2 b3 a4 b5", "a0 b1 a2 b3 a4 b5"},
+        // Two zones, of which the capitals' small letters are the ends, and both end in alarm.
+        {"k0 c1 m2 d3 k4 c5 m6 d7 k8 c9 m10 d11 k12 m13", "k0 c1 m2 d3 k4 c5 m6 d7 c9 d11 k12 m13"},
+    };
+    for (const auto& [reports, passed] : cases)
+        EXPECT_EQ(PassedOf(reports), passed) << reports;
+}
+
 TEST(ReportedState, OppositeReportsHaveOneSubject)
 {
     const auto stateOf = [](quint32 code, quint32 data, std::optional<AlarmContactId> signal = {}) {
-        return ReportedStateOf({.uniqnum = {{.n = 7}}, .kyrMesCod = code, .dataWord = data, .CID_ = signal}).value();
+        return ReportedStateOf({.uniqnum = {{.n = 7}}, .kyrMesCod = code, .dataWord = data, .CID_ = signal});
     };
     const std::pair<ReportedState, ReportedState> opposites[] = {
         {stateOf(80, 3), stateOf(81, 3)},
@@ -97,19 +140,18 @@ TEST(ReportedState, OppositeReportsHaveOneSubject)
         EXPECT_NE(event.says, end.says) << event.subject.topic;
     }
     EXPECT_NE(stateOf(80, 3).subject, stateOf(81, 4).subject);
-    EXPECT_FALSE(ReportedStateOf({.kyrMesCod = 87}));
 }
 
 TEST_F(RepeatFilterTest, AnAlarmFromBeforeTheComputersSleepHasNoRepeats)
 {
     TestClock clock;
     platform::ReplaceTimeAsleep(0s);
-    RepeatFilter<char, std::hash<char>, std::string> filter;
+    RepeatFilter<char, std::string> filter;
     const auto check = [&filter] { return filter.Check({'K', 0s}, kWindow, {}); };
-    EXPECT_EQ(check(), RepeatVerdict::New);
-    EXPECT_NE(check(), RepeatVerdict::New);
+    EXPECT_EQ(check().verdict, RepeatVerdict::New);
+    EXPECT_NE(check().verdict, RepeatVerdict::New);
     platform::ReplaceTimeAsleep(1h);
-    EXPECT_EQ(check(), RepeatVerdict::New);
+    EXPECT_EQ(check().verdict, RepeatVerdict::New);
     platform::ReplaceTimeAsleep({});
 }
 

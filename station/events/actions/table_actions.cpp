@@ -10,6 +10,7 @@
 #include "station/objects/event_codes.h"
 #include "station/objects/reference_data.h"
 
+#include <algorithm>
 #include <span>
 
 namespace {
@@ -47,6 +48,13 @@ Action ActionOf(std::span<const Action> numbering, std::size_t number)
 quint8 ZoneByte(quint16 dataWord)
 {
     return dataWord & 0xFF;
+}
+
+Action ActionOf4p2(const CObjectCondition& object, quint16 code)
+{
+    const auto entry = object.F_4P2.find(ZoneByte(code));
+    const bool isListed = object.DEVICE_TYPE == kDeviceType4p2 && entry != object.F_4P2.end();
+    return isListed ? ActionOf(k4p2Actions, entry->second.action) : None;
 }
 
 /// The zones that a message is about.
@@ -250,12 +258,17 @@ void ApplyContactIdMessage(ActionTarget& target, const DecodedMessage& message)
 bool TableArmsOrDisarms(const ReferenceData& data, const CObjectCondition& object, const CJournalElement& row)
 {
     Action action = None;
-    if (row.code == kMessCode4p2 && object.DEVICE_TYPE == kDeviceType4p2) {
-        if (const auto entry = object.F_4P2.find(ZoneByte(row.dataWord)); entry != object.F_4P2.end())
-            action = ActionOf(k4p2Actions, entry->second.action);
+    if (row.code == kMessCode4p2) {
+        action = ActionOf4p2(object, row.dataWord);
     } else if (row.code == kMessContactId && IsContactIdDeviceType(object.DEVICE_TYPE)) {
         if (const auto entry = data.m_EventCodes.FindEntry(object.DEVICE_TYPE, s_CidCode::FromValue(row.contactId)))
             action = ActionOf(kContactIdActions, entry->action);
     }
     return action == Arm || action == Disarm;
+}
+
+bool Ends4p2Alarms(const CObjectCondition& object, quint16 code)
+{
+    constexpr Action kEnds[] = {Arm, RestoreZones, RestoreAll, MainsRestored, BatteryCharged};
+    return std::ranges::count(kEnds, ActionOf4p2(object, code)) > 0;
 }

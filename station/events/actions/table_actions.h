@@ -19,3 +19,5 @@ void ApplyContactIdMessage(ActionTarget& target, const DecodedMessage& message);
 
 /// Whether the row is a message of either table that, as the table stands now, is an arming or a disarming.
 bool TableArmsOrDisarms(const ReferenceData& data, const CObjectCondition& object, const CJournalElement& row);
+/// Whether a "4+2" alarm that comes again after this code is another one.
+bool Ends4p2Alarms(const CObjectCondition& object, quint16 code);

@@ -44,7 +44,7 @@ void TakeChannel(DecodedMessage& message, const AlarmChannel& from)
 
 void TakeTime(DecodedMessage& message, const AlarmContent& from)
 {
-    message.stamp.SetFromDeviceTime(from.time_dev_utc, from.time_dev_was_null, from.time_dev_was_old);
+    message.stamp = {BcdDateTimeToUtc(from.time_dev_utc), from.time_dev_was_null, from.time_dev_was_old};
     message.offline = from.time_dev_was_old;
 }
 

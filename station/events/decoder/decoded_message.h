@@ -2,12 +2,13 @@
 
 #include "common/device_codes.h"
 #include "common/obj_addr.h"
-#include "station/core/records/repeat_window.h"
 #include "station/objects/record/object_condition.h"
 
 #include <QByteArray>
+#include <QDateTime>
 #include <QString>
 
+#include <compare>
 #include <optional>
 
 struct s_decoded_six_bytes;
@@ -57,6 +58,25 @@ struct DeviceClock {
     quint8 minute = 0;
     quint8 second = 0;
     quint8 hourTopBits = 0; ///< The three that share a byte with the hour.
+};
+
+/// When a message happened by its device's clock.
+struct s_DevTimeStamp {
+    QDateTime utc; ///< Invalid when the device's fields form no date.
+    bool noTime = false;
+    bool tooOld = false;
+};
+
+/// What makes two messages the same event.
+struct RepeatKey {
+    quint16 number = 0;
+    quint8 partition = 0;
+    quint16 code = 0;
+    quint16 dataWord = 0;
+    quint32 contactId = 0;
+    quint8 user = 0;
+
+    auto operator<=>(const RepeatKey&) const = default;
 };
 
 /// One device message, whether it came as a control panel's packet or as the receiver's alarm record.

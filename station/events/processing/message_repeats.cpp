@@ -2,10 +2,10 @@
 
 #include "station/core/records/event_code_dict.h"
 #include "station/core/settings/program_settings.h"
+#include "station/events/actions/table_actions.h"
 #include "station/events/processing/link_losses.h"
 #include "station/objects/event_codes.h"
-
-#include <QHash>
+#include "station/objects/reference_data.h"
 
 namespace {
 
@@ -26,47 +26,60 @@ ReportOrigin OriginOf(const s_MessForProcessing& message)
                        link.routePosition};
 }
 
-std::optional<ReportedState> StateOf(const DecodedMessage& message)
+s_object_address ReportedObject(s_ObjAddr address)
 {
-    AlarmAttributes event{.uniqnum = {{.n = message.address.NOMER, .p = message.address.RAZDEL}},
-                          .kyrMesCod = message.code,
-                          .dataWord = message.data};
+    return {.n = address.NOMER, .p = address.RAZDEL};
+}
+
+ReportedState StateOf(const DecodedMessage& message, const ReferenceData& data)
+{
+    AlarmAttributes event{
+        .uniqnum = {ReportedObject(message.address)}, .kyrMesCod = message.code, .dataWord = message.data};
     if (message.code == kMessContactId) {
         const s_CidCode signal = s_CidCode::FromValue(message.contactId);
         event.CID_ = {signal.restoral, signal.code, quint8(message.data >> 8), quint8(message.data)};
     }
-    return ReportedStateOf(event);
+    ReportedState state = ReportedStateOf(event);
+    const CObjectCondition* object = data.m_Objects.m_a_ConditionsNP_GetRawPtr(message.address);
+    if (!object)
+        return state;
+    const CJournalElement row{.code = message.code, .dataWord = message.DataValue(), .contactId = message.contactId};
+    if (TableArmsOrDisarms(data, *object, row))
+        state.kind = ReportedState::Arming;
+    if (message.code == kMessCode4p2)
+        state.says = !Ends4p2Alarms(*object, message.data);
+    return state;
 }
 
 } // namespace
 
-bool MessageRepeats::IsRepeat(const s_MessForProcessing& message, const s_ProgramSettings& settings)
+std::vector<s_MessForProcessing> MessageRepeats::Check(s_MessForProcessing& message, const s_ProgramSettings& settings,
+                                                       const ReferenceData& data)
 {
     const DecodedMessage& decoded = *message.m_pDevState;
+    const ReportedState state = StateOf(decoded, data);
+    message.Set(kMessFlagRepeat, false);
     if (decoded.IsPosition() || decoded.stamp.noTime)
-        return false;
+        return state.MayArm() ? m_filter.TakeLastWordsOf(state.subject.object) : std::vector<s_MessForProcessing>();
 
     const std::chrono::seconds window(decoded.code == kMessCode4p2 ? settings.Get4p2Timeout()
                                                                    : settings.GetKyrTimeout());
-    const decltype(m_filter)::Report report{decoded.KeyForRepeats(), TimeOf(decoded.stamp), OriginOf(message),
-                                            StateOf(decoded)};
-    const RepeatVerdict verdict = m_filter.Check(report, window, message);
-    if (verdict == RepeatVerdict::TimeWentBack)
-        m_filter.BeginSeries(report, window);
+    const decltype(m_filter)::Report report{decoded.KeyForRepeats(), TimeOf(decoded.stamp), OriginOf(message), state};
+    auto result = m_filter.Check(report, window, message);
+    if (result.verdict == RepeatVerdict::TimeWentBack)
+        result = m_filter.BeginSeries(report, window);
     // The wait for a lost link's return takes in the copies of the loss.
-    return verdict == RepeatVerdict::Repeated && !IsLinkLoss(decoded);
+    message.Set(kMessFlagRepeat, result.verdict == RepeatVerdict::Repeated && !IsLinkLoss(decoded));
+    return std::move(result.lastWords);
+}
+
+std::vector<s_MessForProcessing> MessageRepeats::TakeLastWordsOf(s_ObjAddr object)
+{
+    return m_filter.TakeLastWordsOf(ReportedObject(object));
 }
 
 void MessageRepeats::Renumber(s_ObjAddr from, s_ObjAddr to)
 {
-    m_filter.ForEachWaiting([from, to](s_MessForProcessing& message) {
-        if (message.m_Addr == from)
-            message.m_Addr = to;
-    });
-}
-
-std::size_t MessageRepeats::KeyHash::operator()(const RepeatKey& key) const
-{
-    const quint32 fields[] = {key.number, key.partition, key.code, key.dataWord, key.contactId, key.user};
-    return qHashBits(fields, sizeof fields);
+    m_filter.Renumber(ReportedObject(from), ReportedObject(to),
+                      [to](s_MessForProcessing& message) { message.m_Addr = to; });
 }

@@ -1,3 +1,4 @@
+#include "common/device_codes.h"
 #include "platform/time/clock.h"
 #include "receiver/engine/hand_over.h"
 #include "receiver/settings/settings.h"
@@ -109,44 +110,70 @@ TEST_F(HandOverTest, SendsEachKindOfMessageToThoseWhoTakeIt)
     EXPECT_EQ(recipientsOf(23, 0x40, 8), "S");
 }
 
-TEST_F(HandOverTest, TellsTheStationOfAZoneThatAlarmsAgainAndOfTheLastStateOfAFlappingOne)
-{
-    TestClock clock;
-    const auto takeCodes = [this] {
+class RepeatedHandOverTest : public HandOverTest {
+protected:
+    std::vector<quint32> TakeCodes()
+    {
         m_handOver.Run(kStation);
         std::vector<quint32> codes;
         for (const auto& record : m_shared.stationQueue.Take())
             codes.push_back(record.CONT.atr.kyrMesCod);
         return codes;
-    };
-    // The packets bring no time, so their numbers tell the copies.
-    const auto report = [&](quint32 code, quint16 packet) {
+    }
+
+    /// The packets bring no time, so their numbers tell the copies.
+    std::vector<quint32> Report(quint32 code, quint16 packet, std::optional<AlarmContactId> signal = {})
+    {
         s_received_message_item message{.m_record = {.bIsCorrect = true, .HDR = 0x24, .PackVariant = 1}};
-        message.m_record.CONT = {.atr = {{{.n = 5}}, code, 3, 8, 3}};
+        message.m_record.CONT = {.atr = {{{.n = 5}}, code, 3, 8, 3, {}, signal}};
         message.m_record.CONT.time_dev_utc.FromDateTime(platform::UtcNow());
         message.m_record.CHAN.PackID = packet;
         EXPECT_TRUE(m_shared.StoreReceived({message}));
         clock.Advance(1s);
-        return takeCodes();
-    };
-    EXPECT_THAT(report(80, 1), ElementsAre(80));
-    EXPECT_THAT(report(80, 1), ElementsAre());
-    EXPECT_THAT(report(81, 2), ElementsAre(81));
-    EXPECT_THAT(report(80, 1), ElementsAre());
-    EXPECT_THAT(report(80, 3), ElementsAre(80));
-    EXPECT_THAT(report(81, 4), ElementsAre(81));
-    EXPECT_THAT(report(80, 5), ElementsAre());
+        return TakeCodes();
+    }
+
+    TestClock clock;
+};
+
+TEST_F(RepeatedHandOverTest, TellsTheStationOfAZoneThatAlarmsAgainAndOfTheLastStateOfAFlappingOne)
+{
+    EXPECT_THAT(Report(80, 1), ElementsAre(80));
+    EXPECT_THAT(Report(80, 1), ElementsAre());
+    EXPECT_THAT(Report(81, 2), ElementsAre(81));
+    EXPECT_THAT(Report(80, 1), ElementsAre());
+    EXPECT_THAT(Report(80, 3), ElementsAre(80));
+    EXPECT_THAT(Report(81, 4), ElementsAre(81));
+    EXPECT_THAT(Report(80, 5), ElementsAre());
 
     clock.Advance(20s);
     m_handOver.PassOnLastWords();
-    EXPECT_THAT(takeCodes(), ElementsAre());
+    EXPECT_THAT(TakeCodes(), ElementsAre());
     clock.Advance(4s);
     m_handOver.PassOnLastWords();
-    EXPECT_THAT(takeCodes(), ElementsAre(80));
+    EXPECT_THAT(TakeCodes(), ElementsAre(80));
 
-    EXPECT_THAT(report(81, 6), ElementsAre());
+    EXPECT_THAT(Report(81, 6), ElementsAre());
     m_handOver.PassOnAllLastWords();
-    EXPECT_THAT(takeCodes(), ElementsAre(81));
+    EXPECT_THAT(TakeCodes(), ElementsAre(81));
+}
+
+TEST_F(RepeatedHandOverTest, TellsTheStationOfAFlappingZoneBeforeItsObjectIsArmedOrDisarmed)
+{
+    quint16 packet = 0;
+    for (const auto& [code, signal] : {std::pair<quint32, std::optional<AlarmContactId>>{kMessDisarmed, {}},
+                                       {kMessTestPeriodic, {}},
+                                       {kMessCode4p2, {}},
+                                       {kMessContactId, AlarmContactId{1, 407, 2, 5}},
+                                       {kMessContactId, AlarmContactId{0, 441, 2, 5}}}) {
+        for (const quint32 zone : {80, 81, 80, 81})
+            EXPECT_THAT(Report(zone, ++packet), ElementsAre(zone));
+        EXPECT_THAT(Report(80, ++packet), ElementsAre());
+        EXPECT_THAT(Report(code, ++packet, signal), ElementsAre(80, code));
+        clock.Advance(60s);
+        m_handOver.PassOnLastWords();
+        EXPECT_THAT(TakeCodes(), ElementsAre());
+    }
 }
 
 TEST_F(HandOverTest, HoldsTheNewestWhileNobodyIsUpAndLosesNoMoreOnceSomebodyIs)

@@ -278,6 +278,105 @@ TEST_F(ProcessorTest, ThePanelsOwnMessagesOfAFlappingZoneAreToldApartToo)
     EXPECT_THAT(StoredCodes(), ElementsAre(kMessZoneAlarm, kMessZoneRestored, kMessZoneAlarm));
 }
 
+/// At home a door, a corridor on the way in, and a window. The "4+2" codes are 10, 11 and 12, ended by 30, 31 and 32.
+void MakeHome(ObjectConfig& card, quint16 deviceType)
+{
+    constexpr quint8 kAlarm = 4, kRestore = 5, kArm = 2, kDisarm = 3;
+    card.DEVICE_TYPE = deviceType;
+    card.ZONE_ENTER_MASK = 0b001;
+    card.ZONE_PASSAGE_MASK = 0b010;
+    card.F_4P2[41] = {.text = "Постановка", .code = 41, .action = kArm};
+    card.F_4P2[42] = {.text = "Снятие", .code = 42, .action = kDisarm};
+    for (quint8 zone = 0; zone < 3; ++zone) {
+        const QString text = QString("Зона №%1").arg(zone + 1);
+        card.F_4P2[10 + zone] = {.text = text, .code = quint8(10 + zone), .action = kAlarm, .needQuit = true};
+        card.F_4P2[30 + zone] = {.text = text, .code = quint8(30 + zone), .action = kRestore};
+    }
+}
+
+TEST_F(ProcessorTest, WhatWaitsAboutAnObjectIsJudgedByWhatItWasBeforeItsDisarming)
+{
+    enum What { Door, Corridor, Window, Quiet, Disarm };
+    const auto receiveCode = [this](s_ObjAddr home, What what) {
+        what == Disarm ? Receive(home, kMessDisarmed)
+                       : Receive(home, what == Quiet ? 81 : 80, what == Quiet ? 2 : what + 1);
+    };
+    const auto disarmByHand = [&](s_ObjAddr home, What what) {
+        if (what == Disarm)
+            processor.ProMes_MakeOperatorEvent(kOperDisarmed, home);
+        else
+            receiveCode(home, what);
+    };
+    // The disarming names another partition than the zones.
+    const auto receiveSignal = [this](s_ObjAddr home, What what) {
+        s_decoded_six_bytes record = AlarmRecord(home, kMessContactId);
+        record.CONT.atr.CID_ = what == Disarm
+                                   ? AlarmContactId{0, 401, 1, 5}
+                                   : AlarmContactId{what == Quiet, 130, 2, quint8(what == Quiet ? 2 : what + 1)};
+        processor.ProMes_ProcessAlarmRecord(record);
+    };
+    const std::map<What, quint8> codes4p2 = {{Door, 10}, {Corridor, 11}, {Window, 12}, {Quiet, 31}, {Disarm, 42}};
+    const auto receive4p2 = [&](s_ObjAddr home, What what) { Receive(home, kMessCode4p2, codes4p2.at(what)); };
+    const auto hearPanel = [&](s_ObjAddr home, What what) {
+        processor.ProcessPanelPacket(PanelZoneEvent(home, kMessCode4p2, codes4p2.at(what)));
+    };
+    const struct {
+        const char* name;
+        quint16 deviceType;
+        std::function<void(s_ObjAddr, What)> report;
+    } forms[] = {{"device codes", 10, receiveCode},
+                 {"by hand", 10, disarmByHand},
+                 {"Contact ID", 30, receiveSignal},
+                 {"4+2", kDeviceType4p2, receive4p2},
+                 {"4+2 over the panel", kDeviceType4p2, hearPanel}};
+
+    s_ObjAddr home{100, 1};
+    for (const auto& form : forms) {
+        ++home.NOMER;
+        AddObject(home, [&form](ObjectConfig& card) { MakeHome(card, form.deviceType); });
+        for (const What what : {Door, Corridor, Quiet, Corridor, Quiet, Corridor}) {
+            form.report(home, what);
+            Pass(1s);
+        }
+        const qint64 rows = CommittedRows();
+        EXPECT_EQ(rows, 5) << form.name;
+        form.report(home, Disarm);
+        EXPECT_EQ(CommittedRows(), rows + 2) << form.name;
+        Pass(130s);
+        EXPECT_EQ(CommittedRows(), rows + 2) << form.name;
+        EXPECT_EQ(outputs.sirens, 0) << form.name;
+        db.Execute("delete from MESS_LOG");
+    }
+}
+
+TEST_F(ProcessorTest, TheCardTellsWhich4p2CodeOfThePanelTakesAnAlarmBack)
+{
+    // The panel's packets have neither a time nor a number.
+    const std::pair<std::vector<int>, std::vector<int>> cases[] = {
+        {{10, 11, 10, 11}, {10, 11}},
+        {{11, 42, 11}, {11, 42}},
+        {{11, 31, 11, 11}, {11, 31, 11}},
+        {{10, 42, 41, 10, 42, 41, 42, 41}, {10, 42, 41, 10, 42, 41, 42, 41}},
+        {{11, 31, 12, 32, 11, 31, 12, 32, 11, 31, 12, 32, 11, 12}, {11, 31, 12, 32, 11, 31, 12, 32, 31, 11, 12}},
+    };
+    s_ObjAddr home{100, 1};
+    for (const auto& [sent, journaled] : cases) {
+        ++home.NOMER;
+        AddObject(home, [](ObjectConfig& card) { MakeHome(card, kDeviceType4p2); });
+        for (const int code : sent) {
+            processor.ProcessPanelPacket(PanelZoneEvent(home, kMessCode4p2, quint8(code)));
+            Pass(1s);
+        }
+        for (int second = 0; second < 130; ++second)
+            Pass(1s);
+        std::vector<int> codes;
+        for (const CJournalElement& row : StoredRows())
+            codes.push_back(row.dataWord);
+        EXPECT_EQ(codes, journaled);
+        db.Execute("delete from MESS_LOG");
+    }
+}
+
 TEST_F(ProcessorTest, AFlappingZonesLastStateFollowsARenumberingAndIsJournaledAtExit)
 {
     constexpr s_ObjAddr kMoved{13, 1};

@@ -1,5 +1,6 @@
 #include "station/core/settings/program_settings.h"
 #include "station/events/processing/message_repeats.h"
+#include "station/objects/reference_data.h"
 #include "tests/support/test_clock.h"
 
 #include <gtest/gtest.h>
@@ -16,13 +17,15 @@ protected:
         decoded.stamp.utc = deviceTime;
         s_MessForProcessing message(kMessKindDevice);
         message.m_pDevState = &decoded;
-        return repeats.IsRepeat(message, settings);
+        repeats.Check(message, settings, data);
+        return message.Has(kMessFlagRepeat);
     }
 
     static QDateTime At(int second) { return QDateTime({2024, 12, 31}, {18, 0}, Qt::UTC).addSecs(second); }
 
     TestClock clock;
     s_ProgramSettings settings;
+    ReferenceData data;
     MessageRepeats repeats;
 };
 
