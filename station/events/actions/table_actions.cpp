@@ -50,13 +50,6 @@ quint8 ZoneByte(quint16 dataWord)
     return dataWord & 0xFF;
 }
 
-Action ActionOf4p2(const CObjectCondition& object, quint16 code)
-{
-    const auto entry = object.F_4P2.find(ZoneByte(code));
-    const bool isListed = object.DEVICE_TYPE == kDeviceType4p2 && entry != object.F_4P2.end();
-    return isListed ? ActionOf(k4p2Actions, entry->second.action) : None;
-}
-
 /// The zones that a message is about.
 struct Zones {
     quint32 bits = 0; ///< Of those that exist.
@@ -258,8 +251,9 @@ void ApplyContactIdMessage(ActionTarget& target, const DecodedMessage& message)
 bool TableArmsOrDisarms(const ReferenceData& data, const CObjectCondition& object, const CJournalElement& row)
 {
     Action action = None;
-    if (row.code == kMessCode4p2) {
-        action = ActionOf4p2(object, row.dataWord);
+    if (row.code == kMessCode4p2 && object.DEVICE_TYPE == kDeviceType4p2) {
+        if (const auto entry = object.F_4P2.find(ZoneByte(row.dataWord)); entry != object.F_4P2.end())
+            action = ActionOf(k4p2Actions, entry->second.action);
     } else if (row.code == kMessContactId && IsContactIdDeviceType(object.DEVICE_TYPE)) {
         if (const auto entry = data.m_EventCodes.FindEntry(object.DEVICE_TYPE, s_CidCode::FromValue(row.contactId)))
             action = ActionOf(kContactIdActions, entry->action);
@@ -270,5 +264,10 @@ bool TableArmsOrDisarms(const ReferenceData& data, const CObjectCondition& objec
 bool Ends4p2Alarms(const CObjectCondition& object, quint16 code)
 {
     constexpr Action kEnds[] = {Arm, RestoreZones, RestoreAll, MainsRestored, BatteryCharged};
-    return std::ranges::count(kEnds, ActionOf4p2(object, code)) > 0;
+    const auto entry = object.F_4P2.find(ZoneByte(code));
+    if (entry == object.F_4P2.end())
+        return false;
+    const Action action = ActionOf(k4p2Actions, entry->second.action);
+    // The end of a fire has no action of its own.
+    return std::ranges::count(kEnds, action) > 0 || (action == None && !entry->second.needQuit);
 }

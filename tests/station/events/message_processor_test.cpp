@@ -287,6 +287,8 @@ void MakeHome(ObjectConfig& card, quint16 deviceType)
     card.ZONE_PASSAGE_MASK = 0b010;
     card.F_4P2[41] = {.text = "Постановка", .code = 41, .action = kArm};
     card.F_4P2[42] = {.text = "Снятие", .code = 42, .action = kDisarm};
+    card.F_4P2[20] = {.text = "Пожар", .code = 20, .action = 7, .needQuit = true};
+    card.F_4P2[21] = {.text = "Конец пожара", .code = 21};
     for (quint8 zone = 0; zone < 3; ++zone) {
         const QString text = QString("Зона №%1").arg(zone + 1);
         card.F_4P2[10 + zone] = {.text = text, .code = quint8(10 + zone), .action = kAlarm, .needQuit = true};
@@ -356,6 +358,7 @@ TEST_F(ProcessorTest, TheCardTellsWhich4p2CodeOfThePanelTakesAnAlarmBack)
         {{10, 11, 10, 11}, {10, 11}},
         {{11, 42, 11}, {11, 42}},
         {{11, 31, 11, 11}, {11, 31, 11}},
+        {{20, 21, 20, 20}, {20, 21, 20}},
         {{10, 42, 41, 10, 42, 41, 42, 41}, {10, 42, 41, 10, 42, 41, 42, 41}},
         {{11, 31, 12, 32, 11, 31, 12, 32, 11, 31, 12, 32, 11, 12}, {11, 31, 12, 32, 11, 31, 12, 32, 31, 11, 12}},
     };
