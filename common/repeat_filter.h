@@ -158,6 +158,9 @@ private:
         std::vector<Waiting>& waiting = Settle(report, isUnclear);
         if (news == Case::Now || waiting.size() >= kMostWaiting)
             return PassOn(entry, report, window);
+        // It may never be told, but it has late copies too.
+        if (!isUnclear)
+            entry.last.origin = report.origin;
         waiting.push_back({report, window, entry.windowEnd, isUnclear, message});
         return {RepeatVerdict::Repeated};
     }

@@ -74,9 +74,9 @@ ReportOrigin OriginOf(const s_decoded_six_bytes& record)
 Kinship KinshipOf(const ReportOrigin& report, const ReportOrigin& earlier, const ReportOrigin& since)
 {
     if (report.deviceTime && earlier.deviceTime && since.deviceTime) {
-        if (*report.deviceTime < *since.deviceTime)
-            return Kinship::Copy;
-        return *report.deviceTime == *earlier.deviceTime ? Kinship::Unclear : Kinship::New;
+        if (*report.deviceTime >= *since.deviceTime && report.deviceTime != earlier.deviceTime)
+            return Kinship::New;
+        return report.deviceTime == since.deviceTime ? Kinship::Unclear : Kinship::Copy;
     }
     if (report.device != earlier.device || report.channel != earlier.channel)
         return Kinship::Unclear;

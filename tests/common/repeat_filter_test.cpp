@@ -95,6 +95,9 @@ TEST_F(RepeatFilterTest, WhatWaitsGoesAheadOfAnArming)
     const std::pair<const char*, const char*> cases[] = {
         {"K0 C1 K2 C3 K4 D5", "K0 C1 K2 C3 K4 D5"},
         {"K0 C1 K2 C3 K4 C5 D6", "K0 C1 K2 C3 D6"},
+        // What was never told has late copies too.
+        {"K0 C1 K2 C3 K4 C5 D6 K4", "K0 C1 K2 C3 D6"},
+        {"Ka1 Ca2 Ka3 Ca4 Ka5 Ca6 Da7 Ka5", "Ka1 Ca2 Ka3 Ca4 Da7"},
         // A copy of the disarming takes nothing along, but the next arming does.
         {"K0 C1 K2 C3 K4 D5 C6 D5 F7", "K0 C1 K2 C3 K4 D5 F7"},
         {"K0 C1 K2 C3 K4 D5 C6 A7", "K0 C1 K2 C3 K4 D5 C6 A7"},
