@@ -139,9 +139,8 @@ private:
         const Kinship kinship =
             KinshipOf(report.origin, entry.last.origin, isAnswer ? waiting->report.origin : told.origin);
         if (kinship == Kinship::New || (kinship == Kinship::Unclear && state.kind == ReportedState::Link)) {
-            const bool mayPass =
-                state.kind != ReportedState::Ordinary || !entry.wasNewsAgain || Now() > entry.windowEnd;
-            return isTakenBack && mayPass ? Case::Now : Case::Later;
+            const bool isTooSoon = entry.wasNewsAgain && Now() <= entry.windowEnd;
+            return isTakenBack && (!isTooSoon || state.kind != ReportedState::Ordinary) ? Case::Now : Case::Later;
         }
         // When in doubt, the alarm stands, and only what may be a late copy of its end takes it back.
         const bool waitsAlready = waiting && waiting->report.key == report.key;

@@ -6,29 +6,6 @@
 
 #include <QDateTime>
 
-namespace {
-
-constexpr std::uint32_t kNotCalm = ReportedState::kCalm + 1;
-
-// The devices' packets that bring no time.
-constexpr std::uint8_t kScrambledPacket = 0x24;
-constexpr std::uint8_t kEncryptedPacket = 0x26;
-
-/// The Contact ID signals for opening and closing, whoever does it and however late.
-bool IsArming(std::uint16_t signal)
-{
-    return signal / 10 == 40 || signal / 10 == 44 || signal / 10 == 45;
-}
-
-/// A repeater's messages count from their arrival.
-bool HasDeviceTime(const s_decoded_six_bytes& record)
-{
-    return record.HDR != kScrambledPacket && record.HDR != kEncryptedPacket && !record.CONT.time_dev_was_null &&
-           !record.CHAN.srcRetr_ && !record.CHAN.srcOrpu_;
-}
-
-} // namespace
-
 ReportedState ReportedStateOf(const AlarmAttributes& event)
 {
     const s_object_address& object = event.uniqnum.address;
@@ -40,10 +17,11 @@ ReportedState ReportedStateOf(const AlarmAttributes& event)
     if (code == kMessArmed || code == kMessDisarmed || code == kMessAccess)
         return {{object, kMessArmed}, code == kMessArmed, Arming};
     if (code == kMessCode4p2)
-        return {{object, code}, kNotCalm + event.dataWord, Ordinary, true};
+        return {{object, code}, 1 + event.dataWord, Ordinary, true};
     if (event.CID_) {
         const auto& [qualifier, signal, group, userOrZone] = *event.CID_;
-        if (IsArming(signal))
+        // Opening and closing, whoever does it and however late.
+        if (const int tens = signal / 10; tens == 40 || tens == 44 || tens == 45)
             return {{object, code, group}, qualifier, Arming};
         return {{object, code, quint32(signal << 16 | group << 8 | userOrZone)}, qualifier == 0};
     }
@@ -51,7 +29,7 @@ ReportedState ReportedStateOf(const AlarmAttributes& event)
     const DeviceCode& row = DeviceCodeOf(code);
     const std::uint32_t item = event.dataWord + (row.Has(kFromZero) ? 1 : 0);
     if (row.endedBy != 0)
-        return {{object, row.endedBy, item}, kNotCalm};
+        return {{object, row.endedBy, item}, true};
     // By these the station arms and disarms too.
     const bool isPeriodic = code == kMessProtectionPeriodic || code == kMessTestPeriodic;
     return {{object, code, item}, ReportedState::kCalm, isPeriodic ? Arming : Ordinary};
@@ -65,8 +43,10 @@ ReportOrigin OriginOf(const s_decoded_six_bytes& record)
     ReportOrigin origin{.device = record.CONT.atr.uniqnum.IMEIorMAC,
                         .channel = way.CanPER | stationOf(way.srcRetr_) << 8 | stationOf(way.srcOrpu_) << 20,
                         .packet = quint32(way.PackID << 8 | record.PackMesIndex)};
+    // '$' and '&' packets bring no time, and a repeater's messages count from their arrival.
+    const bool isTimed = record.HDR != '$' && record.HDR != '&' && !record.CONT.time_dev_was_null;
     const QDateTime time = BcdDateTimeToUtc(record.CONT.time_dev_utc);
-    if (HasDeviceTime(record) && time.isValid())
+    if (isTimed && !way.srcRetr_ && !way.srcOrpu_ && time.isValid())
         origin.deviceTime = std::chrono::milliseconds(time.toMSecsSinceEpoch());
     return origin;
 }
