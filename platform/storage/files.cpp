@@ -89,6 +89,18 @@ Status RenameOver(const QString& from, const QString& to)
     return {};
 }
 
+QString DamagedCopyPath(const QString& path)
+{
+    const auto text = ReadFile(path);
+    QString copy = path + ".bad";
+    for (int number = 2; IsNameTaken(copy); ++number) {
+        if (const auto kept = ReadFile(copy); kept && text && *kept == *text)
+            break;
+        copy = QString("%1.%2.bad").arg(path).arg(number);
+    }
+    return copy;
+}
+
 Status FlushToDisk(const QString& path)
 {
     if (auto synced = Sync(path); !synced)

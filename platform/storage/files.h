@@ -26,6 +26,10 @@ QString WriteErrorText(const QFileDevice& file);
 /// Renames `from` to `to` in one step, replacing a file of that name. Both must lie on one file system.
 Status RenameOver(const QString& from, const QString& to);
 
+/// Where to keep the text of a damaged file: "<path>.bad", or "<path>.2.bad" and so on where another text has that
+/// name.
+QString DamagedCopyPath(const QString& path);
+
 /// Returns once the content of the file, and its name in the folder, are on the disk.
 Status FlushToDisk(const QString& path);
 

@@ -94,7 +94,7 @@ Status PutAsideIfDamaged(const QString& path)
 {
     if (!QFileInfo(path).isFile() || ReadDocument(path))
         return {};
-    return platform::RenameOver(path, path + ".bad");
+    return platform::RenameOver(path, platform::DamagedCopyPath(path));
 }
 
 } // namespace

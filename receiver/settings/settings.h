@@ -32,7 +32,7 @@ struct s_settings {
     /// A missing file is a first start and gives the defaults. A damaged one gives them too, but is reported.
     Status LoadFromFile(const QString& path);
     /// Replaces the file in one step, readable by its owner only. A damaged file that is still
-    /// there is first put aside as "<path>.bad".
+    /// there is first put aside, see platform::DamagedCopyPath.
     Status SaveToFile(const QString& path) const;
 };
 

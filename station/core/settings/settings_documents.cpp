@@ -25,7 +25,6 @@ constexpr auto kLogFolderKey = "m_csLogSavePath__";
 constexpr auto kLogRemainderKey = "m_dwdLogRemainderValue";
 constexpr auto kServerAddressKey = "m_CThread_client_of_ZV2plus->m_props_mutexed.addr";
 constexpr auto kTunnelKey = "zebedee";
-constexpr auto kDamagedSuffix = ".bad";
 constexpr qint64 kMaxDocumentSize = 16 << 20;
 
 /// Whether older versions kept the value in the settings store.
@@ -214,11 +213,6 @@ Result<Json::Value> ParseDocument(const QByteArray& text)
     return Failure{line.hasMatch() ? "ошибка в строке " + line.captured(1) : "это не файл настроек"};
 }
 
-Status WriteDocument(const QString& fileName, const QByteArray& text)
-{
-    return platform::ReplaceFile(platform::InstallationPath(fileName), text, platform::FileAccess::OwnerOnly);
-}
-
 /// What to do about a document of which there is no copy. Deleting the common one would let the receiver in under the
 /// public key: it would hand over its alarms, and the station could not read them.
 QString AdviceWithoutCopy(const QString& fileName)
@@ -246,12 +240,13 @@ std::optional<Json::Value> ReadDocument(const char* fileName, DocumentFaults& fa
 
 void NoteMistyped(const char* fileName, const std::optional<QString>& key, DocumentFaults& faults)
 {
+    const QString path = platform::InstallationPath(fileName);
     if (key)
         faults.mistyped[fileName] =
             QString("Файл настроек прочитан не до конца: %1 (%2 - не число).\n\nНепрочитанные настройки действуют по "
-                    "умолчанию. Прежний текст останется в файле с окончанием %3: закройте программу, исправьте его и "
-                    "верните ему прежнее имя.")
-                .arg(platform::InstallationPath(fileName), *key, kDamagedSuffix);
+                    "умолчанию. Прежний текст останется в файле %3: закройте программу, исправьте его и верните ему "
+                    "прежнее имя.")
+                .arg(path, *key, platform::DamagedCopyPath(path));
 }
 
 /// False when part of the text is lost on the reader: it is not JSON, or holds a mistyped number.
@@ -271,8 +266,9 @@ Status CopyAsideIfDamaged(const char* fileName)
     const auto text = ReadText(fileName);
     if (!text || text->isEmpty() || IsReadToItsEnd(*text))
         return {};
-    qWarning("%s is damaged; its text is kept as %s%s", fileName, fileName, kDamagedSuffix);
-    return WriteDocument(QString(fileName) + kDamagedSuffix, *text);
+    const QString copy = platform::DamagedCopyPath(platform::InstallationPath(fileName));
+    qWarning("%s is damaged; its text is kept as %s", fileName, qUtf8Printable(copy));
+    return platform::ReplaceFile(copy, *text, platform::FileAccess::OwnerOnly);
 }
 
 Status SaveDocument(const s_ProgramSettings& settings, const char* fileName, Json::Value document, const Fields& fields)
@@ -282,7 +278,8 @@ Status SaveDocument(const s_ProgramSettings& settings, const char* fileName, Jso
     WriteFields(document, fields);
     if (Status kept = CopyAsideIfDamaged(fileName); !kept)
         return kept;
-    return WriteDocument(fileName, WriteJson(document));
+    return platform::ReplaceFile(platform::InstallationPath(fileName), WriteJson(document),
+                                 platform::FileAccess::OwnerOnly);
 }
 
 void WarnOfKeyLength(const s_ProgramSettings& settings, const char* name, const QString& key)

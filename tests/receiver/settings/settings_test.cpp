@@ -108,24 +108,23 @@ TEST(ConfigFile, DamagedFileIsReportedAndKept)
         EXPECT_EQ(settings.station.port, 4461);
         EXPECT_EQ(Content(path), damaged);
 
+        const QString copy = platform::DamagedCopyPath(path);
         ASSERT_TRUE(settings.SaveToFile(path));
         ASSERT_TRUE(settings.SaveToFile(path));
-        EXPECT_EQ(Content(path + ".bad"), damaged);
+        EXPECT_EQ(Content(copy), damaged);
         EXPECT_TRUE(settings.LoadFromFile(path));
     }
+    EXPECT_EQ(QFileInfo(path).dir().entryList({"config.json*.bad"}).size(), 3) << "None replaces an earlier one";
 }
 
 TEST(ConfigFile, FailedSaveIsReportedAndLeavesTheOldFile)
 {
     const QString path = ConfigJsonPath();
-    ASSERT_TRUE(platform::ReplaceFile(path, "{broken"));
-    ASSERT_TRUE(QDir().mkpath(path + ".bad/in-the-way"));
-
-    const Status saved = s_settings().SaveToFile(path);
+    ASSERT_TRUE(platform::ReplaceFile(path, "{}"));
+    const Status saved = s_settings().SaveToFile(path + "/below-a-file.json");
     EXPECT_FALSE(saved);
     EXPECT_FALSE(saved.Reason().isEmpty());
-    EXPECT_EQ(Content(path), "{broken");
-    EXPECT_FALSE(s_settings().SaveToFile(path + "/below-a-file.json"));
+    EXPECT_EQ(Content(path), "{}");
 }
 
 TEST(CommonSection, CountersAreHeldWithinTheirLimits)

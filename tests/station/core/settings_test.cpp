@@ -217,6 +217,19 @@ TEST(Settings, ADamagedDocumentIsKeptWhenASaveReplacesIt)
             EXPECT_EQ(Content(QByteArray(file).append(".bad")), damaged);
         }
     }
+
+    // The next slip must not cost the only good copy.
+    const QByteArray secondSlip = R"({"m_byWorkStation":"8"})";
+    Put(kNetworkSettingsFile, secondSlip);
+    s_ProgramSettings settings;
+    const DocumentFaults faults = LoadSettingsDocuments(settings);
+    const QString copy = platform::InstallationPath("settings_zv3network.json.2.bad");
+    EXPECT_TRUE(faults.mistyped.at(kNetworkSettingsFile).contains(copy));
+    for (int save = 0; save < 2; ++save)
+        ASSERT_TRUE(settings.SaveLoadJson(true));
+    EXPECT_EQ(Content("settings_zv3network.json.bad"), cases[1].second);
+    EXPECT_EQ(Content("settings_zv3network.json.2.bad"), secondSlip);
+    EXPECT_EQ(QDir(platform::InstallationFolder()).entryList({"*.bad"}).size(), 3);
 }
 
 TEST(Settings, TheNetworkDocumentIsWrittenWhenTheCommonOneCannotBe)
