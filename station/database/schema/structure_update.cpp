@@ -204,7 +204,6 @@ void DB_CreateStructure(Database& db, const StructureUpdateContext& context)
 {
     for (const char* table : kBaseTables)
         DB_CreateTable(db, table, StationTable(table).columns);
-    DB_EnsureIndex(db, "OBJECTS", ObjectKey());
 
     DB_StoredProcedureNames(db);
     DB_EnsureGenerators(db);
@@ -261,6 +260,8 @@ void DB_UpdateStructure(Database& db, const StructureUpdateContext& context)
     const bool hadRights =
         std::ranges::all_of(kRightsColumns, [&](const char* column) { return DB_FieldExists(db, "OPERS", column); });
 
+    // Without the key the steps below take minutes for thousands of objects. An object with two rows keeps it out.
+    std::ignore = DB_CompleteTable(db, {"OBJECTS", {}, {ObjectKey()}});
     UpdateTables(db, context);
     ResetSoundDefault(db);
     ContinueIdsAfterLargest(db);

@@ -26,6 +26,19 @@ protected:
     bool Has(const QString& table, const QString& column) { return DB_FieldExists(m_db, table, column); }
 };
 
+TEST_F(OldDatabase, GetsTheKeyOfItsObjectsUnlessOneIsThereTwice)
+{
+    Run({"insert into OBJECTS (NOMER, RAZDEL) values (12, 3)"});
+    Upgrade();
+    EXPECT_EQ(Select("select count(*) from OBJECTS"), "2");
+    EXPECT_FALSE(DB_IndexExists(m_db, "PK_OBJECTS"));
+
+    Run({"delete from OBJECTS where TEST_INT is null"});
+    Upgrade();
+    EXPECT_TRUE(DB_IndexExists(m_db, "PK_OBJECTS"));
+    EXPECT_EQ(Select("select count(*) from OBJECTS"), "1");
+}
+
 TEST_F(OldDatabase, KeepsItsJournalAndContinuesItsIds)
 {
     Run({"create trigger MESS_LOG_BI for MESS_LOG before insert as begin new.WORKSTATION = 1; end",
