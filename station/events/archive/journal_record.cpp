@@ -50,7 +50,7 @@ QByteArray JournalElementToRecord(const CJournalElement& element)
     out.U8(element.newCoding ? kNewCodingMark : 0).U8(element.wasArmed ? kArmedFlag : 0);
     out.U32(element.contactId).Fill(1).U8(element.quitReason);
     out.U8(element.channelPer).U8(element.gsmLevel);
-    out.U16(element.realNumber).U32(element.region & kRegionCharacters).U32(element.regionGroup);
+    out.U16(static_cast<quint16>(element.realNumber)).U32(element.region & kRegionCharacters).U32(element.regionGroup);
     out.U8(element.busSubAddress.has_value()).U8(element.busSubAddress.value_or(0)).U16(element.teamNumber);
     out.I64(element.timeUtc).U8(TimeFlags(element)).I64(element.deviceTimeUtc);
     return out.PadTo(kJournalRecordSize).Data();

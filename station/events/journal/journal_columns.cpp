@@ -92,7 +92,7 @@ constexpr Column kColumns[] = {
     Number<&Element::gsmLevel>("GSM_SIG_LVL"),
     {"POWER_LEVEL", [](const Element& element) -> SqlValue { return element.LevelText(); },
      [](Element& element, const Row& row, int at) { element.SetLevel(row.Text(at)); }},
-    Number<&Element::realNumber>("GR_ID__REAL_NOMER"),
+    Number<&Element::realNumber, qint32>("GR_ID__REAL_NOMER"),
     Number<&Element::region, qint32>("GR_ID__REGION____"),
     Number<&Element::regionGroup, qint32>("GR_ID__REGGROUPID"),
     {"NEW_COD_X77_MESS", [](const Element& element) -> SqlValue { return element.newCoding ? kNewCodingMark : 0; },

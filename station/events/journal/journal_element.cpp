@@ -175,7 +175,7 @@ CJournalElement MakeJournalElementFromMessage(const DecodedMessage& message)
     element.channelPer = message.link.channelPer;
     element.gsmLevel = message.link.gsmLevel;
     element.SetLevel(RouteCodeText(message.link));
-    element.realNumber = static_cast<quint16>(message.realNumber);
+    element.realNumber = message.realNumber;
     element.region = message.region;
     element.regionGroup = message.regionGroup;
     element.deviceTimeUtc = VariantTimeToTimeKey(message.stamp.utc);

@@ -59,7 +59,7 @@ struct CJournalElement {
     QChar levelLetter = '?'; ///< The two characters of POWER_LEVEL.
     QChar levelDigit = '?';
 
-    quint16 realNumber = 0;  ///< GR_ID__REAL_NOMER
+    quint32 realNumber = 0;  ///< GR_ID__REAL_NOMER
     quint32 region = 0;      ///< GR_ID__REGION____
     quint32 regionGroup = 0; ///< GR_ID__REGGROUPID; 0 for none.
 

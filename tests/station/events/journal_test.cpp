@@ -305,7 +305,7 @@ TEST_F(JournalTest, ANewRowComesBackFromTheDatabaseWithAllItsValues)
                        .gsmLevel = 247,
                        .levelLetter = u'П',
                        .levelDigit = 'A',
-                       .realNumber = 0xFFF6,
+                       .realNumber = 0xFFFFFFF6,
                        .region = 0xFFFFFFF5,
                        .regionGroup = 0xFFFFFFF4,
                        .newCoding = true,

@@ -136,6 +136,11 @@ TEST_F(ProcessorTest, OnlyMessagesOfWatchedObjectsAreJournaled)
     ASSERT_THAT(StoredRows(), SizeIs(1));
     EXPECT_EQ(StoredRows()[0].quitReason, kQuitAutomatic);
     EXPECT_EQ(outputs.sirens, 0);
+
+    s_decoded_six_bytes longNumber = AlarmRecord(kShop, kMessZoneAlarm, 3);
+    longNumber.CONT.atr.uniqnum.address.n = 0xF0000001;
+    processor.ProMes_ProcessAlarmRecord(longNumber);
+    EXPECT_EQ(StoredRows().back().realNumber, 0xF0000001);
 }
 
 TEST_F(ProcessorTest, TheOperatorHearsOnceOfEachObjectThatAlarmsWithoutACard)
