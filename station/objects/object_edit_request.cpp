@@ -8,6 +8,7 @@ s_ObjEditRequest::s_ObjEditRequest(const CZV3ObjectsList& objects, s_ObjAddr add
 {
     if (const CObjectCondition* object = objects.m_a_ConditionsNP_GetRawPtr(source)) {
         m_Object = *object;
+        m_OldNames = *object;
         m_Timers = objects.m_a_ObjTimers_GetRawPtr(source)->Intervals();
     }
 }

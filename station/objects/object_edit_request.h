@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/obj_addr.h"
+#include "station/objects/object_names.h"
 #include "station/objects/record/object_condition.h"
 #include "station/objects/record/object_timers.h"
 
@@ -23,6 +24,7 @@ struct s_ObjEditRequest {
     ObjectIntervals m_Timers; ///< They reach the running timers only after the commit.
     s_ObjAddr m_Addr;         ///< After the edit.
     s_ObjAddr m_OldAddr;      ///< With which the card was opened.
+    ObjectNames m_OldNames;   ///< Of the object that had this address then.
     ObjectEditOperation m_Operation = ObjectEditOperation::None;
     ObjectCardMode m_EditorMode = ObjectCardMode::None;
     quint32 m_Rights = 0; ///< Of the configurator's operator.

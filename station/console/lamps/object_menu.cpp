@@ -85,8 +85,8 @@ ObjectMenu::Item ObjectMenu::PanelCommand(const QString& name, const QString& te
                                           quint8 value) const
 {
     return {name, text,
-            [=, this] {
-                SendPanelCommand(m_context, {m_address, quint8(command), value});
+            [=, this, shown = ObjectNames(*m_commands.Object())] {
+                SendPanelCommand(m_context, shown, {m_address, quint8(command), value});
             },
             CheckPanelCommand(m_context, command, m_address)};
 }
@@ -112,7 +112,7 @@ void ObjectMenu::AddHeading(const CObjectCondition& object)
 
 void ObjectMenu::AddResponseItems()
 {
-    const auto callTeam = [this] { C_GBR_Send_Dialog(parentWidget(), m_processor, m_address).Run(); };
+    const auto callTeam = [this] { C_GBR_Send_Dialog(parentWidget(), m_context.data, m_address, m_commands).Run(); };
     Add(this, {"responseTeam", "Группа быстрого реагирования", callTeam, m_commands.Check(kOperTeamCalled), true})
         ->setIcon(MarkOf(kLampNotAcknowledged));
     if (IsOffered(Action::Patrol)) {

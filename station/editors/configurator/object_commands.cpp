@@ -82,11 +82,10 @@ void ObjectCommands::Delete(s_ObjAddr address)
         ShowWarning(&m_window, QString("объекта с таким номером %1 нет в базе данных").arg(name));
         return;
     }
-    if (!Confirm(QString("Вы действительно хотите удалить объект %1 ?").arg(name), "УДАЛЕНИЕ ОБЪЕКТА", true))
-        return;
-
     s_ObjEditRequest record(objects, address, address, ObjectCardMode::Edit, Rights());
     record.m_Operation = ObjectEditOperation::Delete;
+    if (!Confirm(QString("Вы действительно хотите удалить объект %1 ?").arg(name), "УДАЛЕНИЕ ОБЪЕКТА", true))
+        return;
     if (Save(record) && !m_runtime.Pictures().m_a_ObjPict_DeleteAll(address, true))
         ShowWarning(&m_window, "Не удалось удалить КАРТИНКУ объекта на сервере");
 }

@@ -64,7 +64,8 @@ void CSendFeedbackMessDialog::FillCommandButtons()
     const CZV3ObjectsList& objects = m_context.data.m_Objects;
     const CObjectCondition* object = objects.m_a_ConditionsNP_GetRawPtr(m_shown);
     m_caption->setText(m_shown.IsNull() ? "---" : GetDisplayText(m_shown, objects));
-    m_name->setText(object ? object->NAME : QString());
+    m_shownNames = object ? *object : ObjectNames();
+    m_name->setText(m_shownNames.name);
     m_comment->setText(CommandRestrictionsText(m_context, m_shown));
     for (QCheckBox* zone : m_zones)
         zone->setChecked(false);
@@ -146,10 +147,11 @@ void CSendFeedbackMessDialog::Send(OperatorCommand command, quint8 number)
         return;
     }
     const bool switchesZones = command == OperatorCommand::ZonesOn || command == OperatorCommand::ZonesOff;
-    SendPanelCommand(m_context, {.address = m_shown,
-                                 .command = quint8(command),
-                                 .value = number,
-                                 .extra = switchesZones ? ZoneMask() : quint16{}});
+    SendPanelCommand(m_context, m_shownNames,
+                     {.address = m_shown,
+                      .command = quint8(command),
+                      .value = number,
+                      .extra = switchesZones ? ZoneMask() : quint16{}});
 }
 
 quint16 CSendFeedbackMessDialog::ZoneMask() const

@@ -2,6 +2,7 @@
 
 #include "common/obj_addr.h"
 #include "station/events/commands/panel_commands.h"
+#include "station/objects/object_names.h"
 #include "station/widgets/form_dialog.h"
 
 /// Sends the operator's commands to an object's panel. Modeless: made once, then shown and hidden.
@@ -33,6 +34,7 @@ private:
     const std::function<s_ObjAddr()> m_currentObject;
 
     s_ObjAddr m_shown;
+    ObjectNames m_shownNames;
     QLabel* m_caption = nullptr;
     QLabel* m_name = nullptr;
     QLabel* m_comment = nullptr;

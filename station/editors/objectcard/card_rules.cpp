@@ -58,7 +58,8 @@ Status CheckObjectIsSaved(const CZV3ObjectsList& objects, const s_ObjEditRequest
 {
     if (card.m_EditorMode == ObjectCardMode::Add)
         return Failure{"Объект ещё не добавлен. Нажмите \"Применить\""};
-    if (!objects.m_a_ConditionsNP_contains(card.m_OldAddr))
+    const CObjectCondition* live = objects.m_a_ConditionsNP_GetRawPtr(card.m_OldAddr);
+    if (!live || !card.m_OldNames.AreOf(*live))
         return Failure{"Объекта нет в базе"};
     return {};
 }

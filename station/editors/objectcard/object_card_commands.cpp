@@ -87,11 +87,11 @@ void CObjectEditorDialog::ShowPicture()
 
 void CObjectEditorDialog::AttachPicture()
 {
-    if (const Status saved = CheckObjectIsSaved(Objects(), m_record); !saved)
-        return ShowInfo(this, saved.Reason());
     const auto path = ChoosePictureFile(this);
     if (!path)
         return;
+    if (const Status saved = CheckObjectIsSaved(Objects(), m_record); !saved)
+        return ShowInfo(this, saved.Reason());
     const Status stored =
         m_context.pictures.m_a_ObjPict_SetPictureFromFile(m_record.m_OldAddr, kMainPicture, *path, true);
     if (!stored)

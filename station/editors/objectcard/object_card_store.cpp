@@ -70,6 +70,9 @@ bool CObjectEditorDialog::CheckAndSaveToBase()
     if (live && *operation != ObjectEditOperation::Add) {
         TakeUneditedFields(draft.m_Object, *live);
         TakeSwitchedZones(draft.m_Object, *live, m_zonesOffAtOpening);
+        // The list follows a joined object that a colleague renumbers.
+        if (draft.m_Object.JOINED_OBJECTZ == m_record.m_Object.JOINED_OBJECTZ)
+            draft.m_Object.JOINED_OBJECTZ = live->JOINED_OBJECTZ;
     }
 
     // A client may wait for its server here, and must not be told to save once more meanwhile.

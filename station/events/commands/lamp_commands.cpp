@@ -67,21 +67,29 @@ void Sluice_RefreshObjectQuiting(EventContext& context)
 LampCommands::LampCommands(MessageProcessor& processor, s_ObjAddr address)
     : m_processor(processor), m_context(processor.Context()), m_address(address)
 {
+    if (const CObjectCondition* object = m_context.data.m_Objects.m_a_ConditionsNP_GetRawPtr(address))
+        m_names = *object;
 }
 
 CObjectCondition* LampCommands::Object() const
 {
-    return m_context.data.m_Objects.m_a_ConditionsNP_GetRawPtr(m_address);
+    CObjectCondition* object = m_context.data.m_Objects.m_a_ConditionsNP_GetRawPtr(m_address);
+    return object && m_names.AreOf(*object) ? object : nullptr;
 }
 
 Permission LampCommands::Check(OperatorEventCode code) const
 {
-    return CheckObjectEvent(m_context, code, m_address);
+    return Object() ? CheckObjectEvent(m_context, code, m_address) : Refusal::NoSuchObject;
 }
 
 bool LampCommands::Allows(const Permission& permission) const
 {
     return permission.OrTell(m_context.operatorInterface);
+}
+
+bool LampCommands::Allows(Action action) const
+{
+    return Allows(Object() ? CheckProcessing(m_context, action) : Refusal::NoSuchObject);
 }
 
 bool LampCommands::Raise(OperatorEventCode code, const OperatorEventDetails& details) const
@@ -133,7 +141,7 @@ void LampCommands::SetHighZonesOff(const std::bitset<96>& zones) const
 
 void LampCommands::ClearImeis() const
 {
-    if (!Allows(Object() ? CheckProcessing(m_context, Action::ControlObject) : Refusal::NoSuchObject))
+    if (!Allows(Action::ControlObject))
         return;
     const Status stored = StoreObjectImeis(m_context.state.m_db, m_address, {});
     if (Report(m_context, stored, "Не удалось сбросить imei."))
@@ -142,7 +150,7 @@ void LampCommands::ClearImeis() const
 
 void LampCommands::ClearBottomRows() const
 {
-    if (Allows(CheckProcessing(m_context, Action::ClearAlarmRows)))
+    if (Allows(Action::ClearAlarmRows))
         m_context.journal.SetObjectQuitedMark_Locked(m_address, true);
 }
 

@@ -5,6 +5,7 @@
 
 #include "station/core/rights/permission.h"
 #include "station/events/message_processor.h"
+#include "station/objects/object_names.h"
 
 #include <bitset>
 
@@ -17,12 +18,13 @@ void TakeServerLampPositions(EventContext& context);
 /// Sets every red lamp anew from the database.
 void Sluice_RefreshObjectQuiting(EventContext& context);
 
-/// The commands for one object. Alarms keep coming while its menu is open, so each looks at the object afresh.
+/// The commands for the object that has the address now. Alarms keep coming while its menu is open, so each looks at
+/// the object afresh. Once the address is another object's, all are refused.
 class LampCommands {
 public:
     LampCommands(MessageProcessor& processor, s_ObjAddr address);
 
-    /// Null when the object has been deleted.
+    /// Null when the object has been deleted or renumbered.
     CObjectCondition* Object() const;
     /// For greying out: whether the event could be raised now.
     Permission Check(OperatorEventCode code) const;
@@ -41,8 +43,10 @@ public:
 
 private:
     bool Allows(const Permission& permission) const;
+    bool Allows(Action action) const;
 
     MessageProcessor& m_processor;
     EventContext& m_context;
     s_ObjAddr m_address;
+    ObjectNames m_names;
 };

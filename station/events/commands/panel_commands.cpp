@@ -66,15 +66,17 @@ QString CommandRestrictionsText(const EventContext& context, s_ObjAddr address)
     return text;
 }
 
-void SendPanelCommand(const EventContext& context, const FeedbackCommand& command)
+void SendPanelCommand(const EventContext& context, const ObjectNames& shown, const FeedbackCommand& command)
 {
     OperatorInterface& ui = context.operatorInterface;
-    if (!CheckPanelCommand(context, OperatorCommand{command.command}, command.address).OrTell(ui))
+    const CObjectCondition* object = context.data.m_Objects.m_a_ConditionsNP_GetRawPtr(command.address);
+    const Permission allowed = object && shown.AreOf(*object)
+                                   ? CheckPanelCommand(context, OperatorCommand{command.command}, command.address)
+                                   : Refusal::NoSuchObject;
+    if (!allowed.OrTell(ui))
         return;
-    const bool hasRoute =
-        context.data.m_Objects.m_a_ConditionsNP_GetRawPtr(command.address)->m_FeedBackProps.HasRoute();
     const auto tellUnsent = [&ui] { Permission(Refusal::NoWayToPanel).OrTell(ui); };
-    if (hasRoute && context.outputs.feedback)
+    if (object->m_FeedBackProps.HasRoute() && context.outputs.feedback)
         context.outputs.feedback->CZorvanNView_SendPKPfeedback(command, tellUnsent);
     else
         tellUnsent();

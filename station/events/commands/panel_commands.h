@@ -4,6 +4,7 @@
 
 #include "station/core/rights/permission.h"
 #include "station/objects/feedback_packet.h"
+#include "station/objects/object_names.h"
 
 struct EventContext;
 
@@ -22,5 +23,5 @@ Permission CheckPanelCommand(const EventContext& context, OperatorCommand comman
 /// Tells the operator why commands are missing; empty when all are allowed.
 QString CommandRestrictionsText(const EventContext& context, s_ObjAddr address);
 
-/// A command that is refused, or that no route takes, is told to the operator.
-void SendPanelCommand(const EventContext& context, const FeedbackCommand& command);
+/// `shown` is the object as the operator saw it. A command that is refused, or that no route takes, is told to him.
+void SendPanelCommand(const EventContext& context, const ObjectNames& shown, const FeedbackCommand& command);

@@ -32,11 +32,14 @@ void StampEarlierNumbers(Database& db, s_ObjAddr address, TimeKey changeTime)
         db.Execute("update OBJECTS set LASTCHANGETIME_UTC = ? where LASTCHANGETIME_UTC = ?", {changeTime, previous});
 }
 
-/// Whether another workstation has deleted or renumbered the object. From here on it cannot.
-bool IsGone(Database& db, s_ObjAddr address)
+/// Whether another workstation has deleted or renumbered the object, even if it has given the address to another since.
+/// From here on it cannot.
+bool IsGone(Database& db, const s_ObjEditRequest& request)
 {
-    return db.QueryInt("select DELETED_MARK from OBJECTS where NOMER = ? and RAZDEL = ? with lock",
-                       {address.NOMER, address.RAZDEL}) != 0;
+    const auto row =
+        db.QueryRow("select DELETED_MARK, NAME, ADDRESS from OBJECTS where NOMER = ? and RAZDEL = ? with lock",
+                    {request.m_OldAddr.NOMER, request.m_OldAddr.RAZDEL});
+    return row && (row->Bool(0) || !request.m_OldNames.AreOf(row->Text(1), row->Text(2)));
 }
 
 /// Whether the address is free, also of objects that this workstation has not loaded yet. From here on no other
@@ -126,7 +129,7 @@ std::optional<Notice> ObjectSave::Store()
     const ObjectEditOperation operation = m_request.m_Operation;
     try {
         Transaction transaction(db);
-        if (operation != Add && IsGone(db, m_request.m_OldAddr))
+        if (operation != Add && IsGone(db, m_request))
             return Notice{.text = kGoneText, .severity = Severity::Error};
         if ((operation == Add || operation == Renumber) && !ClaimAddress(db, m_request.m_Addr))
             return Notice{.text = AddressTakenText(m_objects, m_request.m_Addr), .severity = Severity::Error};

@@ -23,7 +23,7 @@ std::vector<Way> WaysToCommandAnObject()
         return lamp(&LampCommands::Raise, code, OperatorEventDetails{.zone = 1});
     };
     const auto panel = [](OperatorCommand command) {
-        return [=](ProcessingStation& at) { SendPanelCommand(at.processor.Context(), {kShop, quint8(command)}); };
+        return [=](ProcessingStation& at) { SendPanelCommand(at.processor.Context(), {}, {kShop, quint8(command)}); };
     };
     return {
         {"maintenance", 0, lamp(&LampCommands::StartMaintenance, std::chrono::minutes(5))},
@@ -115,10 +115,30 @@ TEST_F(CommandsTest, AClientNeedsItsWorkstationsRightAndItsServer)
     }
 }
 
+TEST_F(CommandsTest, AMenuThatStoodOpenCommandsNoOtherObjectThatHasGotTheNumber)
+{
+    Prepare(*this);
+    CObjectCondition& object = *data.m_Objects.m_a_ConditionsNP_GetRawPtr(kShop);
+    object.NAME = "Магазин";
+    const LampCommands menu(processor, kShop);
+    object.NAME = "Аптека";
+    menu.Raise(kOperDisarmed);
+    EXPECT_THAT(StoredCodes(), testing::ElementsAre(kOperDisarmed)) << "only its name was corrected";
+
+    object.ADDRESS = "пр. Мира, 1";
+    menu.Raise(kOperDisarmed);
+    menu.SetAlarmsIgnored(true);
+    menu.CallTeam(3);
+    menu.ClearImeis();
+    menu.ClearBottomRows();
+    EXPECT_EQ(ui.NoticeTexts().filter("объект не найден").size(), 5);
+    EXPECT_THAT(StoredCodes(), testing::SizeIs(1));
+}
+
 TEST_F(CommandsTest, ACommandForAPanelWithoutARouteDoesNotVanish)
 {
     data.m_Objects.m_a_ConditionsNP_GetRawPtr(kShop)->m_FeedBackProps.throughDriver = false;
-    SendPanelCommand(processor.Context(), {kShop, quint8(OperatorCommand::Arm)});
+    SendPanelCommand(processor.Context(), {}, {kShop, quint8(OperatorCommand::Arm)});
     EXPECT_TRUE(ui.WasTold("Команда не отправлена"));
 }
 

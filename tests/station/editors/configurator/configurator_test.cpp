@@ -145,6 +145,17 @@ TEST_F(Configurator, DeletesAnObjectWithItsPicturesAfterYes)
     EXPECT_FALSE(windows.lampPanelHidden);
 }
 
+TEST_F(Configurator, DeletesNobodyElseWhoHasGotTheNumberDuringTheQuestion)
+{
+    script.Dialog([this](QWidget& question) {
+        Add(kShop, "Аптека", "пр. Мира, 1");
+        dynamic_cast<QMessageBox&>(question).button(QMessageBox::Yes)->click();
+    });
+    Click(window, "delete");
+    EXPECT_EQ(Object(kShop)->NAME, "Аптека");
+    EXPECT_TRUE(station.ui.WasTold("другой номер"));
+}
+
 TEST_F(Configurator, StopsWhenTheDatabaseRefuses)
 {
     GivePicture(kShop);

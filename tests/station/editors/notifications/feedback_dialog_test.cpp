@@ -71,6 +71,18 @@ TEST_F(FeedbackDialogTest, CommandsGoToTheObjectShownWhileTheOperatorHasTheRight
                   {15, 1, 0, 0}, {15, 3, 0, 0}, {15, 15, 0, 0}, {15, 5, 15, 0}, {15, 17, 0, 0x8001}, {16, 19, 0, 0}}));
 }
 
+TEST_F(FeedbackDialogTest, DisarmsNoOtherObjectThatHasGotTheNumberShown)
+{
+    MakeCurrent(15, kBothFlags, true);
+    ShowWindow(dialog);
+    CObjectCondition& other = *objects.m_a_ConditionsNP_GetRawPtr(current);
+    other.NAME = "Аптека";
+    other.ADDRESS = "пр. Мира, 1";
+    Click(dialog, "disarm");
+    EXPECT_EQ(ui.NoticeTexts(), QStringList{"объект не найден или отключен"});
+    EXPECT_TRUE(outputs.commands.empty());
+}
+
 TEST_F(FeedbackDialogTest, OffersOnlyWhatTheObjectTakesAndSaysWhy)
 {
     ShowWindow(dialog);

@@ -331,6 +331,35 @@ TEST_F(ObjectCard, ListsAndPicturesWaitForTheSavedTypeAndNumber)
     EXPECT_NE(Object(kShop).DEVICE_TYPE, kDeviceType4p2);
 }
 
+TEST_F(ObjectCard, WhatAColleagueRenumbersMeanwhileGetsNeitherAPictureNorALostLink)
+{
+    AddObject(kShop);
+    RunCard(kShop, ObjectCardMode::Edit, [](QWidget& card) {
+        TypeAll(card, {{"name", "Магазин"}, {"address", "ул. Ленина, 5"}, {"joinedObjects", "101,102"}});
+        Click(card, "apply");
+    });
+    RunCard(kShop, ObjectCardMode::Edit, [&](QWidget& card) {
+        Object(kShop).JOINED_OBJECTZ = "201,102";
+        Click(card, "apply");
+    });
+    EXPECT_EQ(Object(kShop).JOINED_OBJECTZ, "201,102");
+
+    const QString picture = platform::InstallationPath("plan.bmp");
+    ASSERT_TRUE(platform::ReplaceFile(picture, "BM plan"));
+    RunCard(kShop, ObjectCardMode::Edit, [&](QWidget& card) {
+        script
+            .Dialog([&](QWidget& chooser) {
+                Object(kShop).NAME = "Аптека";
+                Object(kShop).ADDRESS = "пр. Мира, 1";
+                Find<QLineEdit>(chooser, "fileNameEdit").setText(picture);
+                dynamic_cast<QDialog&>(chooser).accept();
+            })
+            .Message("Объекта нет в базе");
+        Click(card, "attachPicture");
+    });
+    EXPECT_FALSE(m_a_ObjPict_ReadFileToVector(kShop, 0));
+}
+
 TEST_F(ObjectCard, StaysLockedForViewingWithoutTheRightAndForAMissingObject)
 {
     AddObject(kShop);

@@ -260,6 +260,36 @@ TEST_F(ObjectSaveTest, WhatAnotherWorkstationHasJustSavedIsNeitherOverwrittenNor
     EXPECT_TRUE(client.ui.WasTold("другой номер"));
 }
 
+TEST_F(ObjectSaveTest, ARequestDoesNotHitAnotherObjectThatHasGotTheNumberSince)
+{
+    ObjectConfig shop;
+    shop.NAME = "Магазин";
+    shop.ADDRESS = "ул. Ленина, 5";
+    server.AddObject(kShop, shop);
+    client.Reload();
+    s_ObjEditRequest stale[] = {Card(client, Change), Card(client, Renumber), Card(client, Delete)};
+    stale[1].m_Addr = {16, 1};
+
+    s_ObjEditRequest card = Card(server, Renumber);
+    card.m_Addr = kMoved;
+    ASSERT_TRUE(Save(server, card));
+    card = Card(server, Add);
+    card.m_Object.NAME = "Аптека";
+    card.m_Object.ADDRESS = "пр. Мира, 1";
+    ASSERT_TRUE(Save(server, card));
+    for (const s_ObjEditRequest& request : stale)
+        EXPECT_EQ(Save(client, request), std::nullopt);
+    EXPECT_EQ(client.ui.NoticeTexts().filter("другой номер").size(), 3);
+
+    // Under another name it is still the same pharmacy.
+    client.Reload();
+    const s_ObjEditRequest deletion = Card(client, Delete);
+    card = Card(server, Change);
+    card.m_Object.NAME = "Аптека 24";
+    ASSERT_TRUE(Save(server, card));
+    EXPECT_EQ(Save(client, deletion), kOperObjectDeleted);
+}
+
 TEST_F(ObjectSaveTest, OfTwoWhoTakeANumberAtOnceOneIsRefused)
 {
     Database other;
