@@ -119,7 +119,8 @@ void DesktopLocks::AskAll()
 {
     for (const Service& service : kServices) {
         const bool wanted = !service.forScreen || m_screenOn;
-        if (wanted == m_locks.contains(&service) || !Connect(service.bus))
+        // A bus that was started anew has forgotten the locks, and connecting to it drops them here too.
+        if (!Connect(service.bus) || wanted == m_locks.contains(&service))
             continue;
         const QDBusConnection bus(NameOf(service.bus));
         if (wanted)

@@ -58,19 +58,34 @@ private:
     quint32 m_lastCookie = 100;
 };
 
+bool IsAnyoneStillAsking()
+{
+    const QStringList threads = QDir("/proc/self/task").entryList(QDir::Dirs | QDir::NoDotAndDotDot);
+    return std::ranges::any_of(threads, [](const QString& thread) {
+        QFile name("/proc/self/task/" + thread + "/comm");
+        return name.open(QIODevice::ReadOnly) && name.readAll() == "stay awake\n";
+    });
+}
+
 /// The library asks for the addresses only once, so all tests share one bus.
 class Awake : public testing::Test {
 protected:
     struct Bus {
         Bus()
         {
-            daemon.start("dbus-daemon",
-                         {"--session", "--nofork", "--nosyslog", "--print-address", "--address", address});
-            EXPECT_TRUE(daemon.waitForReadyRead());
+            Start();
             qputenv("DBUS_SYSTEM_BUS_ADDRESS", address.toUtf8());
             qputenv("DBUS_SESSION_BUS_ADDRESS", address.toUtf8());
         }
-        ~Bus()
+        ~Bus() { Stop(); }
+
+        void Start()
+        {
+            daemon.start("dbus-daemon",
+                         {"--session", "--nofork", "--nosyslog", "--print-address", "--address", address});
+            EXPECT_TRUE(daemon.waitForReadyRead());
+        }
+        void Stop()
         {
             daemon.kill();
             daemon.waitForFinished();
@@ -112,6 +127,23 @@ TEST_F(Awake, EveryServiceIsAskedAlsoOneThatComesLateOrIsStartedAnew)
     EXPECT_THAT(desktop.TakeCalls(), UnorderedElementsAre("SessionManager Inhibit 0 4"));
 }
 
+TEST_F(Awake, ABusThatIsStartedAnewIsAskedAnew)
+{
+    std::optional<Desktop> desktop(s_bus->address);
+    desktop->Offer("org.gnome.SessionManager");
+    platform::StayAwake awake(kReason);
+    awake.KeepScreenOn(true);
+    ASSERT_TRUE(desktop->AwaitCalls(2));
+
+    s_bus->Stop();
+    s_bus->Start();
+    desktop.emplace(s_bus->address);
+    desktop->Offer("org.gnome.SessionManager");
+    awake.KeepScreenOn(false);
+    ASSERT_TRUE(desktop->AwaitCalls(1));
+    EXPECT_THAT(desktop->TakeCalls(), UnorderedElementsAre("SessionManager Inhibit 0 4"));
+}
+
 TEST_F(Awake, NobodyWaitsForABusThatDoesNotAnswer)
 {
     ::kill(static_cast<pid_t>(s_bus->daemon.processId()), SIGSTOP);
@@ -123,6 +155,8 @@ TEST_F(Awake, NobodyWaitsForABusThatDoesNotAnswer)
     }
     EXPECT_LT(time.elapsed(), 5000);
     ::kill(static_cast<pid_t>(s_bus->daemon.processId()), SIGCONT);
+    // What was left behind wakes up, and would ask the next test's services too.
+    EXPECT_TRUE(WaitFor([] { return !IsAnyoneStillAsking(); }));
 }
 
 } // namespace
