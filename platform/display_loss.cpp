@@ -14,8 +14,9 @@
 
 #include <atomic>
 
-struct xcb_connection_t;
-struct Display;
+// Last: their macros clash with names in Qt's headers.
+#include <X11/Xutil.h>
+#include <xcb/xcb.h>
 
 namespace {
 
@@ -109,15 +110,18 @@ extern "C" int XCloseDisplay(Display* display)
 }
 
 // These two set a window's title.
-extern "C" int XmbTextListToTextProperty(Display* display, char** texts, int count, int style, void* property)
+extern "C" int XmbTextListToTextProperty(Display* display, char** texts, int count, XICCEncodingStyle style,
+                                         XTextProperty* property)
 {
     constexpr int kFailed = -1;
     return IsDisplayGone() ? kFailed
                            : CallXlib<int>("XmbTextListToTextProperty", display, texts, count, style, property);
 }
 
-extern "C" void XSetWMName(Display* display, unsigned long window, void* property)
+/// Not through Xlib: the display may end within the call.
+extern "C" void XSetWMName(Display* /*display*/, Window window, XTextProperty* text)
 {
-    if (!IsDisplayGone())
-        CallXlib<void>("XSetWMName", display, window, property);
+    static const auto changeProperty = LoadedFunction<decltype(xcb_change_property)>(kXcb, "xcb_change_property");
+    changeProperty(windowsConnection, XCB_PROP_MODE_REPLACE, window, XCB_ATOM_WM_NAME, text->encoding, text->format,
+                   text->nitems, text->value);
 }
