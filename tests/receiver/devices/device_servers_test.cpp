@@ -16,6 +16,7 @@
 #include <QUdpSocket>
 
 #include <random>
+#include <ranges>
 
 namespace {
 
@@ -343,12 +344,14 @@ TEST_F(DeviceServers, FullPortGivesANewcomerThePlaceOfADeviceThatHasVanished)
         ASSERT_TRUE(line->Report(m_device, PacketFormat::Clocked, {Alarm(1)}));
     }
     FillPort(lines);
+    // So that they do not give way.
+    for (DeviceLine& line : lines | std::views::drop(2))
+        line.Send(m_device.Packet(PacketFormat::Masked, {Alarm(1)}, 1));
+    ASSERT_TRUE(WaitFor([&] { return m_tcp.UnidentifiedCount() == 0; }));
 
     vanished.SetCutOff(true);
     m_clock.Advance(61s);
     EXPECT_EQ(idle.Receive(1), "_");
-    RunEventsFor(1s); // Only real time makes the system repeat what is not confirmed.
-    m_clock.Advance(27s);
     ASSERT_TRUE(AdvanceUntil([&] { return m_tcp.IsListening(); }));
     DeviceLine newcomer(Kind::Tcp, m_port);
     ++m_device.id;

@@ -78,8 +78,14 @@ struct ReceiverLink : testing::Test {
         ASSERT_TRUE(WaitFor([&] { return queues.messages.TakeOldest() == "{}"; }));
     }
 
+    void GiveCommand(const QByteArray& payload)
+    {
+        queues.deviceCommands.Push({Command(payload), std::make_shared<CommandReceipt>([this] { ++unsent; })});
+    }
+
     State LinkState() { return link.Presence().LinkState().Get(); }
 
+    std::atomic<int> unsent = 0; ///< Before the link, which may still hold the last command's receipt when it goes.
     TestClock clock;
     const quint16 port = FreePort();
     ReceiverLinkQueues queues;
@@ -186,15 +192,11 @@ TEST_F(ReceiverLink, StrangerGetsNoCommandsAndLosesThePlace)
 
 TEST_F(ReceiverLink, ACommandWaitsForTheReceiverOnlyForAMoment)
 {
-    std::atomic<int> unsent = 0;
-    const auto give = [&](const QByteArray& command) {
-        queues.deviceCommands.Push({Command(command), std::make_shared<CommandReceipt>([&] { ++unsent; })});
-    };
     Join(receiver, port);
     Say({});
     receiver.close();
     ASSERT_TRUE(WaitFor([&] { return link.Snapshot().empty(); }));
-    give("in time");
+    GiveCommand("in time");
     clock.Advance(5s);
     Join(receiver, port);
     Say({});
@@ -203,26 +205,25 @@ TEST_F(ReceiverLink, ACommandWaitsForTheReceiverOnlyForAMoment)
 
     // Over a pulled cable the connection still looks alive.
     clock.Advance(7s);
-    give("too late");
+    GiveCommand("too late");
     clock.Advance(1s);
     ASSERT_TRUE(WaitFor([&] { return unsent == 1; }));
     Say({});
-    give("now");
+    GiveCommand("now");
     ASSERT_TRUE(receiver.WaitForCount(LinkPayload::DeviceCommand, 2));
     EXPECT_EQ(receiver.Got(LinkPayload::DeviceCommand), (std::vector<QByteArray>{"in time", "now"}));
 }
 
 TEST_F(ReceiverLink, TheGiverOfACommandThatIsLostWithItsConnectionIsTold)
 {
-    std::atomic<bool> told = false;
     Join(receiver, port);
     Say({});
     SetCutOff(receiver, true);
-    queues.deviceCommands.Push({Command("lost"), std::make_shared<CommandReceipt>([&] { told = true; })});
+    GiveCommand("lost");
     clock.Advance(5s);
-    EXPECT_TRUE(queues.deviceCommands.IsEmpty() && !told);
+    EXPECT_TRUE(queues.deviceCommands.IsEmpty() && unsent == 0);
     clock.Advance(26s);
-    EXPECT_TRUE(WaitFor([&] { return told.load(); }));
+    EXPECT_TRUE(WaitFor([&] { return unsent == 1; }));
 }
 
 TEST_F(ReceiverLink, SendsTheHeadersTableEveryTenSeconds)

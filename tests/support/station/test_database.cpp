@@ -5,8 +5,9 @@
 
 #include <QCryptographicHash>
 #include <QDir>
-#include <QLockFile>
 #include <QProcess>
+
+#include <sys/file.h>
 
 #include <stdexcept>
 
@@ -48,10 +49,10 @@ QString CopyTestDatabase(const QString& path)
     Require(platform::MakeFolders(folder.path()));
     Require(platform::MakeFolders(QFileInfo(path).path()));
 
-    QLockFile lock(folder.filePath("lock"));
-    lock.setStaleLockTime(0);
-    while (!lock.tryLock(100) && lock.error() == QLockFile::LockFailedError) {
-    }
+    // The system releases it however the process that holds it ends.
+    QFile lock(folder.filePath("lock"));
+    if (!lock.open(QIODevice::ReadWrite) || TEMP_FAILURE_RETRY(::flock(lock.handle(), LOCK_EX)) != 0)
+        Require(Failure{"cannot lock " + lock.fileName()});
     const QString model = folder.filePath(BuildStamp() + ".fdb");
     if (!QFile::exists(model))
         CreateModel(folder, model);
