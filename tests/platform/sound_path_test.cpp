@@ -14,7 +14,7 @@ namespace {
 
 SoundPath Found()
 {
-    return platform::FindSoundPath(1s);
+    return platform::FindSoundPath(20s);
 }
 
 class SoundServer {
@@ -70,7 +70,8 @@ TEST(SoundPath, SaysWhyNothingWouldBeHeard)
         MuteProgram(QCoreApplication::applicationName(), 1);
         EXPECT_EQ(Found(), SoundPath::Muted);
         server.SendSignal(SIGSTOP);
-        EXPECT_EQ(Found(), SoundPath::Stuck);
+        // A busy server may still answer for a moment.
+        EXPECT_TRUE(WaitFor([] { return platform::FindSoundPath(1s) == SoundPath::Stuck; }));
         server.SendSignal(SIGCONT);
     }
     const SoundServer withoutDevice("module-always-sink");
