@@ -53,9 +53,23 @@ void StillRows::OnRowsAddedAtTop(int count)
         m_movedAt = platform::MonotonicNow();
         return;
     }
-    if (AreHeld() && top <= m_waiting)
+    const bool areWaiting = AreHeld() && top <= m_waiting;
+    if (areWaiting)
         m_waiting = top + count;
     m_grid.setTopRow(top + count);
+    if (areWaiting)
+        ShowFullPage(count);
+}
+
+/// More than a page of waiting rows would be passed over unseen. What does not fit it, of the last `added`, waits on.
+void StillRows::ShowFullPage(int added)
+{
+    const int page = m_grid.visibleRowCount() - 1;
+    if (m_waiting < page)
+        return;
+    m_waiting = m_waiting > page && m_waiting > added ? added : 0;
+    ScrollTo(m_waiting);
+    m_heldSince = platform::MonotonicNow();
 }
 
 void StillRows::OnReset()

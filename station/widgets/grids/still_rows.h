@@ -9,8 +9,8 @@
 class GridBase;
 
 /// Keeps a press on the row that the operator has read, in a grid that grows at its top. The rows stand still while the
-/// mouse is at work in it, for seconds at most; the header counts those that wait above them. A press right after rows
-/// have moved is meant for what stood there before.
+/// mouse is at work in it, for seconds at most and until a page of new ones waits; the header counts those. A press
+/// right after rows have moved is meant for what stood there before.
 class StillRows : public QObject {
     Q_OBJECT
 
@@ -36,6 +36,7 @@ signals:
     void Released();
 
 private:
+    void ShowFullPage(int added);
     void ShowNewest();
     void UpdateMark();
 

@@ -142,6 +142,26 @@ TEST_F(JournalGridTest, RowsStandStillUnderAMovingMouseAndNewOnesAreCountedMeanw
     EXPECT_EQ(grid.topRow(), 0);
 }
 
+TEST_F(JournalGridTest, AFullPageOfWaitingRowsComesInBeforeAnyGoesPastUnseen)
+{
+    const int page = grid.viewport()->height() / grid.rowHeight();
+    AddRows(2 * page);
+    PointAt({50, 50});
+    AddRows(page - 1);
+    EXPECT_EQ(grid.topRow(), page - 1);
+    AddRows(1);
+    EXPECT_EQ(grid.topRow(), 0);
+
+    // What does not fit the page waits on, above those that came before it.
+    AddRows(page - 1);
+    AddRows(3);
+    EXPECT_EQ(grid.topRow(), 3);
+    AddRows(1);
+    EXPECT_EQ(grid.topRow(), 4) << "the rows do not stand still again";
+    clock.Advance(3s);
+    EXPECT_EQ(grid.topRow(), 0);
+}
+
 TEST_F(JournalGridTest, APressOnARowThatHasJustSlidUnderTheMouseIsNotTaken)
 {
     ReceiveAndLoad(kShop);
