@@ -13,6 +13,8 @@
 #include <QDebug>
 #include <QFont>
 #include <QMessageBox>
+#include <QStyle>
+#include <QStyleFactory>
 
 namespace {
 
@@ -38,9 +40,11 @@ private:
     }
 };
 
-/// The lamps and the rows of the tables have fixed heights, which the desktop's own font may not fit.
-void UseCompactFont()
+/// The lamps and the rows of the tables have fixed heights and colours, which the desktop's own may not fit.
+void UseOwnLook()
 {
+    const std::unique_ptr<QStyle> fusion(QStyleFactory::create("Fusion"));
+    QApplication::setPalette(fusion->standardPalette());
     QFont font("Arial");
     font.setStyleHint(QFont::SansSerif);
     font.setPixelSize(12);
@@ -49,7 +53,7 @@ void UseCompactFont()
 
 int Run()
 {
-    UseCompactFont();
+    UseOwnLook();
     UseRussianQtTexts();
     KeepWheelOffFields();
     const platform::QuitSignals quitSignals(&QCoreApplication::quit);

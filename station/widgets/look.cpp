@@ -91,6 +91,8 @@ private:
 void ApplyStationLook()
 {
     QApplication::setStyle(new StationStyle);
+    // A dark desktop's palette would meet the fixed colours of lamps and rows.
+    QApplication::setPalette(QApplication::style()->standardPalette());
     QApplication::setFont(SansFont(kDialogFontPixels));
     UseRussianQtTexts();
     KeepWheelOffFields();
