@@ -3,11 +3,15 @@
 #include <QAbstractButton>
 #include <QApplication>
 #include <QFileDialog>
+#include <QHeaderView>
 #include <QMenu>
 #include <QPointer>
 #include <QRegularExpression>
+#include <QTreeView>
 
 namespace {
+
+constexpr QSize kFileDialogSize(840, 480);
 
 const std::pair<QMessageBox::StandardButton, const char*> kButtonCaptions[] = {
     {QMessageBox::Ok, "OK"},  {QMessageBox::Cancel, "Отмена"}, {QMessageBox::Yes, "Да"},
@@ -52,6 +56,9 @@ QStringList RunFileDialog(QWidget* parent, const QString& title, const QString& 
         nameFilters << NameFilter(filter);
     if (!nameFilters.isEmpty())
         dialog->setNameFilters(nameFilters);
+    // The names of saved journals differ in their middle, which a narrower column leaves out.
+    dialog->findChild<QTreeView*>()->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    dialog->resize(kFileDialogSize);
 
     const bool accepted = dialog->exec() == QDialog::Accepted;
     const QStringList files = accepted && dialog ? dialog->selectedFiles() : QStringList();

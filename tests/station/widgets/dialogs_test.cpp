@@ -18,6 +18,7 @@
 #include <QScrollBar>
 #include <QTemporaryDir>
 #include <QTimeEdit>
+#include <QTreeView>
 #include <QtTest/qtestspontaneevent.h>
 
 #include <gmock/gmock.h>
@@ -180,7 +181,9 @@ TEST(Combo, SelectsByDataOrClears)
 TEST(FileDialogs, MatchAnyCaseAddTheExtensionAndReturnFolders)
 {
     const QTemporaryDir folder;
-    for (const char* name : {"PLAN.BMP", "notes.txt"})
+    qputenv("XDG_CONFIG_HOME", folder.path().toLocal8Bit()); // Qt keeps there how the last dialog looked.
+    const QString longName = QString("план").repeated(20) + ".png";
+    for (const QString& name : {QString("PLAN.BMP"), QString("notes.txt"), longName})
         QFile(folder.filePath(name)).open(QIODevice::WriteOnly);
     const std::vector<FileFilter> filters{{"файл BMP (*.bmp)", "*.bmp;*.jpg"}, {"все файлы(*.*)", "*.*"}};
     ModalScript script;
@@ -190,6 +193,12 @@ TEST(FileDialogs, MatchAnyCaseAddTheExtensionAndReturnFolders)
         EXPECT_EQ(list.model()->index(0, 0, list.rootIndex()).data(), "PLAN.BMP");
     });
     EXPECT_FALSE(ChooseFileToOpen(nullptr, "Открыть", folder.path(), filters));
+    script.Dialog([&](QWidget& window) {
+        const auto& table = Find<QTreeView>(window, "treeView");
+        const int width = table.fontMetrics().horizontalAdvance(longName);
+        EXPECT_TRUE(WaitFor([&] { return table.columnWidth(0) > width; })) << "the end of a name is cut";
+    });
+    EXPECT_FALSE(ChooseFileToOpen(nullptr, "Открыть", folder.path(), {{"рисунки", "*.png"}}));
     script.File(folder.filePath("PLAN.BMP")).File(folder.filePath("new")).File(folder.path());
     EXPECT_EQ(ChooseFileToOpen(nullptr, "Открыть", {}, filters), folder.filePath("PLAN.BMP"));
     EXPECT_EQ(ChooseFileToSave(nullptr, "Сохранить", {}, filters), folder.filePath("new.bmp"));
