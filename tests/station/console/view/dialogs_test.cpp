@@ -30,6 +30,14 @@ TEST(OperatorAccess, ARefusalLocksTheDialogForASecondAndNeverUncoversThePassword
     EXPECT_EQ(password.displayText(), " ** НЕ ВЫБРАН ОПЕРАТОР **");
     clock.Advance(1s);
 
+    auto& operators = Find<QComboBox>(dialog, "operator");
+    operators.setFocus();
+    PressKey(operators, Qt::Key_Down);
+    EXPECT_TRUE(operators.hasFocus());
+    operators.showPopup();
+    PressKey(*operators.view(), Qt::Key_Return);
+    EXPECT_TRUE(password.hasFocus());
+
     Select(dialog, "operator", "Иванова");
     Type(dialog, "password", "тайна");
     SaveScreenshot(dialog, "console-login");
