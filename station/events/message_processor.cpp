@@ -374,14 +374,14 @@ void MessageProcessor::ProcessDeviceMessage(s_MessForProcessing& message, Hold h
     if (decoded->decoded)
         ProcessDecoded(message, hold);
     else if (decoded->code == kMessUndecoded)
-        NoteArrival(message, platform::LocalNow());
+        NoteArrival(message, message.Arrival());
 }
 
 void MessageProcessor::ProcessDecoded(s_MessForProcessing& message, Hold hold)
 {
     const DecodedMessage& decoded = *message.m_pDevState;
     const StationState& state = m_context.state;
-    const QDateTime arrival = platform::LocalNow();
+    const QDateTime arrival = message.Arrival();
     if (!MatchToObject(message, arrival))
         return;
 

@@ -12,6 +12,7 @@ s_MessForProcessing s_MessForProcessing::FromRecord(const s_NetMess& message)
     s_MessForProcessing record;
     static_cast<s_MessBody&>(record) = message.body;
     record.m_byZone = message.zone;
+    record.m_Received = message.received;
     return record;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/time/clock.h"
 #include "station/core/records/net_mess.h"
 #include "station/core/rights/operator_record.h"
 #include "station/events/journal/journal_element.h"
@@ -19,6 +20,7 @@ struct s_MessForProcessing : s_MessBody {
     std::optional<s_OperatorRecord> m_Operator;
     std::optional<Acknowledgement> m_Quit; ///< Of kind 'Q'.
     QString m_Text;                        ///< MESS_COMMENT.
+    QDateTime m_Received;                  ///< Only of another workstation's message.
 
     // Set by processing.
     DecodedMessage* m_pDevState = nullptr; ///< Of kind 'N', and only while it is being processed.
@@ -35,6 +37,7 @@ struct s_MessForProcessing : s_MessBody {
     bool Has(MessFlag flag) const { return (m_byFlags & flag) != 0; }
     void Set(MessFlag flag, bool on = true) { m_byFlags = on ? m_byFlags | flag : m_byFlags & ~flag; }
     bool AroseHere() const { return m_bySourceWs == 0; }
+    QDateTime Arrival() const { return m_Received.isValid() ? m_Received : platform::LocalNow(); }
     /// 0 without an operator.
     quint16 OperatorNumber() const { return m_Operator ? m_Operator->number : 0; }
 };

@@ -4,6 +4,7 @@
 #include "common/obj_addr.h"
 
 #include <QByteArray>
+#include <QDateTime>
 
 #include <cstdint>
 #include <optional>
@@ -59,6 +60,7 @@ struct s_NetMess {
     s_MessBody body;
     std::uint8_t zone = 0; ///< 0 for none.
     std::uint16_t operatorNumber = 0;
+    QDateTime received = {}; ///< By this workstation, which may be unable to process it until somebody has logged in.
 
     void Init(char kind, std::uint8_t sourceWorkstation)
     {

@@ -240,7 +240,7 @@ void CZorvanNView_ProMes_SendMesToBaseLog_NAU__PutToBottomTable(EventContext& co
         return;
 
     if (record.m_chKind == kMessKindSystem && outcome.bZoneEvent)
-        AddToBottomTable(*target, {.code = record.m_wCode, .kind = record.m_chKind}, platform::LocalNow());
+        AddToBottomTable(*target, {.code = record.m_wCode, .kind = record.m_chKind}, record.Arrival());
     if (!message)
         return;
     if (outcome.bZoneEvent && time.isValid() && !outcome.bNotShownHere)

@@ -1,5 +1,7 @@
 #include "station/network/workstations/workstation_link.h"
 
+#include "platform/time/clock.h"
+
 #include <future>
 
 namespace {
@@ -93,8 +95,10 @@ void WorkstationLink::Dispatch(s_native_conn_key connection, const s_netpacket& 
 {
     switch (packet.command) {
     case e_netcmd_mess:
-        if (const auto message = s_netmsg_MessFromPacket(packet); message && Admits(connection, *message))
+        if (auto message = s_netmsg_MessFromPacket(packet); message && Admits(connection, *message)) {
+            message->received = platform::LocalNow();
             m_intake.Push(*message, WhenFull::Refuse);
+        }
         break;
     case e_netcmd_ping:
         Write(connection, e_netcmd_echo);

@@ -744,6 +744,17 @@ TEST_F(ProcessorTest, AClientsCommandsReachTheServerWhole)
     EXPECT_EQ(outputs.sirens, 0);
 }
 
+TEST_F(ProcessorTest, AnAlarmThatWaitedForAClientsLoginKeepsItsTime)
+{
+    ProcessingStation client(*this, 2);
+    Receive(kShop, kMessZoneAlarm, 1);
+    s_NetMess copy = outputs.copies[2].front();
+    copy.received = platform::LocalNow();
+    Pass(1min);
+    EXPECT_TRUE(client.processor.ProcessNetMessage(copy));
+    EXPECT_EQ(client.journal.BottomRows().ItemAtRow(0)->time, copy.received);
+}
+
 TEST_F(ProcessorTest, ACopyWaitsForAReloadButAnImproperOneIsDiscarded)
 {
     s_MessForProcessing forged(kMessKindDevice);
