@@ -58,7 +58,9 @@ CMainFrame::CMainFrame(StationRuntime& runtime)
     // Without a window manager nothing maximises the frame.
     resize(screen()->availableSize());
     const auto showHelp = [this] { CInfoCopyableDialog(this, ConsoleHelpText()).Run(); };
-    AddCommand(this, "help", "Помощь", showHelp)->setShortcut(Qt::Key_F1);
+    QAction* help = AddCommand(this, "help", "Помощь", showHelp);
+    help->setShortcut(Qt::Key_F1);
+    help->setShortcutContext(Qt::ApplicationShortcut); // The lamp panel is often the active window.
 
     connect(&runtime, &StationRuntime::StateChanged, this, [this] { setWindowTitle(m_runtime.Title()); });
     connect(&runtime.Supervision(), &Supervisor::IndicatorsRefreshed, this, &CMainFrame::ShowIndicators);
