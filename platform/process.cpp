@@ -1,5 +1,6 @@
 #include "platform/process.h"
 
+#include <QCoreApplication>
 #include <QDeadlineTimer>
 #include <QDir>
 #include <QFileInfo>
@@ -18,9 +19,28 @@
 namespace platform {
 namespace {
 
-Status StartOpener(const QString& target)
+/// May last as long as the program that it has opened, which goes on without us.
+class Opener : public ShelteredProcess {
+public:
+    ~Opener() override { setProcessState(NotRunning); }
+};
+
+void StartOpener(const QString& target, const FailureTeller& tell)
 {
-    return StartDetached(qEnvironmentVariable("ZORVAN_OPENER", "xdg-open"), {target});
+    auto* opener = new Opener;
+    opener->setParent(QCoreApplication::instance());
+    opener->setProcessChannelMode(QProcess::ForwardedChannels);
+    const auto end = [=](int exitCode) {
+        opener->deleteLater();
+        if (exitCode != 0)
+            tell("Не нашлось программы, чтобы открыть\r\n" + target);
+    };
+    QObject::connect(opener, qOverload<int, QProcess::ExitStatus>(&QProcess::finished), end);
+    QObject::connect(opener, &QProcess::errorOccurred, [end](QProcess::ProcessError error) {
+        if (error == QProcess::FailedToStart)
+            end(-1);
+    });
+    opener->start(qEnvironmentVariable("ZORVAN_OPENER", "xdg-open"), {target});
 }
 
 /// None of its threads is at work, or waits for a processor or a disk.
@@ -62,15 +82,15 @@ Status ReplaceThisProcess(const QString& program, const QStringList& arguments)
     return Failure{"не удалось запустить " + program};
 }
 
-Status OpenWithDefaultProgram(const QString& path)
+void OpenWithDefaultProgram(const QString& path, const FailureTeller& tell)
 {
     // An absolute path cannot be taken for an option.
-    return StartOpener(QFileInfo(path).absoluteFilePath());
+    StartOpener(QFileInfo(path).absoluteFilePath(), tell);
 }
 
-Status OpenLink(const QString& url)
+void OpenLink(const QString& url, const FailureTeller& tell)
 {
-    return StartOpener(url);
+    StartOpener(url, tell);
 }
 
 void ReturnFreedMemory()

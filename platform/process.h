@@ -7,6 +7,7 @@
 #include <QStringList>
 
 #include <chrono>
+#include <functional>
 #include <vector>
 
 namespace platform {
@@ -18,11 +19,15 @@ Status StartDetached(const QString& program, const QStringList& arguments = {}, 
 /// Returns only a failure. No destructor runs: close and save everything first.
 Status ReplaceThisProcess(const QString& program, const QStringList& arguments);
 
-/// Shows a file or a folder in the desktop's own program for it. $ZORVAN_OPENER names another opener than xdg-open.
-Status OpenWithDefaultProgram(const QString& path);
+/// Gets a text that says what could not be opened, and where it lies.
+using FailureTeller = std::function<void(const QString& problem)>;
+
+/// Shows a file or a folder in the desktop's own program for it, or tells later that there is none.
+/// $ZORVAN_OPENER names another opener than xdg-open.
+void OpenWithDefaultProgram(const QString& path, const FailureTeller& tell);
 
 /// The same for a web or mail address, which must begin with its scheme.
-Status OpenLink(const QString& url);
+void OpenLink(const QString& url, const FailureTeller& tell);
 
 /// Hands back to the system the memory that the program has freed; the allocator would keep it for good.
 void ReturnFreedMemory();

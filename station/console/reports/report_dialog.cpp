@@ -1,6 +1,8 @@
 #include "station/console/reports/report_dialog.h"
 
+#include "platform/process.h"
 #include "station/console/reports/period_panel.h"
+#include "station/core/operator_interface.h"
 #include "station/database/console_rights.h"
 #include "station/editors/filter/filter_dialog.h"
 #include "station/editors/notifications/send_way_lists.h"
@@ -44,8 +46,9 @@ bool MayReport(QWidget* parent, const StationState& state)
 
 } // namespace
 
-CFlexReportNewDialog::CFlexReportNewDialog(QWidget* parent, ReportSettings& settings, const ReportSources& sources)
-    : FormDialog(parent, "flexReport", "Окно создания отчётов"), m_settings(settings), m_sources(sources),
+CFlexReportNewDialog::CFlexReportNewDialog(QWidget* parent, ReportSettings& settings, const ReportSources& sources,
+                                           OperatorInterface& ui)
+    : FormDialog(parent, "flexReport", "Окно создания отчётов"), m_settings(settings), m_sources(sources), m_ui(ui),
       m_period(new ReportPeriodPanel)
 {
     Add(InRow({MakeFormatGroup(), MakeSimpleGroup()}));
@@ -192,14 +195,16 @@ void CFlexReportNewDialog::RunReport(ReportKind kind)
         button->setEnabled(false);
     setCursor(Qt::BusyCursor);
     // A copy, because the operator may already set up the next report.
-    const Status written = FlexReport_Run(kind, ReportSettings(m_settings), m_sources, m_closed.get_token());
+    const Result<QString> report = FlexReport_Write(kind, ReportSettings(m_settings), m_sources, m_closed.get_token());
     unsetCursor();
     for (QPushButton* button : m_reportButtons)
         button->setEnabled(true);
     if (focused)
         focused->setFocus();
-    if (!written && !m_closed.stop_requested())
-        ShowWarning(this, "Отчёт не построен: " + written.Reason());
+    if (report)
+        platform::OpenWithDefaultProgram(*report, m_ui.Teller());
+    else if (!m_closed.stop_requested())
+        ShowWarning(this, "Отчёт не построен: " + report.Reason());
 }
 
 void CFlexReportNewDialog::ContentToControls()
@@ -244,5 +249,5 @@ void ReportLauncher::FlexReport_RunDialog(QWidget* parent, const JournalRowSourc
     if (m_open || !MayReport(parent, m_state))
         return;
     const QScopedValueRollback open(m_open, true);
-    CFlexReportNewDialog(parent, m_settings, {m_state, m_data, rows}).exec();
+    CFlexReportNewDialog(parent, m_settings, {m_state, m_data, rows}, m_ui).exec();
 }

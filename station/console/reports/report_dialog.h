@@ -3,6 +3,7 @@
 #include "station/events/reports/reports.h"
 #include "station/widgets/form_dialog.h"
 
+class OperatorInterface;
 class ReportPeriodPanel;
 
 /// Sets up and starts the reports. The settings are stored before every action and however the window is closed.
@@ -11,7 +12,8 @@ class CFlexReportNewDialog : public FormDialog {
     Q_OBJECT
 
 public:
-    CFlexReportNewDialog(QWidget* parent, ReportSettings& settings, const ReportSources& sources);
+    CFlexReportNewDialog(QWidget* parent, ReportSettings& settings, const ReportSources& sources,
+                         OperatorInterface& ui);
 
     void done(int result) override;
 
@@ -41,6 +43,7 @@ private:
 
     ReportSettings& m_settings;
     const ReportSources m_sources;
+    OperatorInterface& m_ui;
     std::stop_source m_closed;
 
     std::vector<QPushButton*> m_reportButtons;
@@ -57,7 +60,10 @@ private:
 /// Opens the report window, one at a time, and keeps its settings for as long as the program runs.
 class ReportLauncher {
 public:
-    ReportLauncher(StationState& state, const ReferenceData& data) : m_state(state), m_data(data) {}
+    ReportLauncher(StationState& state, const ReferenceData& data, OperatorInterface& ui)
+        : m_state(state), m_data(data), m_ui(ui)
+    {
+    }
 
     /// Runs the window modally over the rows of a journal grid. Does nothing while it is open already, and
     /// says so on a workstation that may make no reports.
@@ -66,6 +72,7 @@ public:
 private:
     StationState& m_state;
     const ReferenceData& m_data;
+    OperatorInterface& m_ui;
     ReportSettings m_settings;
     bool m_open = false;
 };

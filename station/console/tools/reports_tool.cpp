@@ -5,7 +5,8 @@
 #include "station/events/journal/journal.h"
 #include "station/runtime/station_runtime.h"
 
-ReportsTool::ReportsTool(CZorvanNView& view) : ViewTool(view), m_reports(view.Runtime().State(), view.Runtime().Data())
+ReportsTool::ReportsTool(CZorvanNView& view)
+    : ViewTool(view), m_reports(view.Runtime().State(), view.Runtime().Data(), view.Runtime().Ui())
 {
     const auto isReady = [&view] { return view.IsReady(); };
     const auto report = [this] { m_reports.FlexReport_RunDialog(&m_view, m_view.Runtime().EventJournal().Rows()); };

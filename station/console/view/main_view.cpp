@@ -1,11 +1,13 @@
 #include "station/console/view/main_view.h"
 
+#include "platform/process.h"
 #include "station/console/dialogs/about_dialog.h"
 #include "station/console/journal/journal_models.h"
 #include "station/console/lamps/lamp_panel.h"
 #include "station/console/loader/loader_dialog.h"
 #include "station/console/view/journal_panes.h"
 #include "station/console/view/object_pane.h"
+#include "station/core/operator_interface.h"
 #include "station/database/station_state.h"
 #include "station/events/journal/journal.h"
 #include "station/events/message_processor.h"
@@ -90,6 +92,8 @@ void CZorvanNView::ConnectJournal()
     connect(&Description(), &ObjectPane::Clicked, m_lamps.get(), &CNewLampDialog::StepAside);
     connect(&Description(), &ObjectPane::CallRequested, this,
             [this](const QString& number) { StartConfiguredProgram(m_runtime.Context(), number); });
+    connect(&Description(), &ObjectPane::LinkRequested, this,
+            [this](const QString& url) { platform::OpenLink(url, m_runtime.Ui().Teller()); });
 }
 
 void CZorvanNView::ConnectRowActions(JournalGridModel& model)

@@ -1,13 +1,11 @@
 #include "station/console/view/object_pane.h"
 
-#include "platform/process.h"
 #include "platform/storage/settings_store.h"
 #include "station/core/settings/settings_documents.h"
 #include "station/objects/record/object_config.h"
 #include "station/widgets/controls/text_panes.h"
 #include "station/widgets/form_kit.h"
 #include "station/widgets/look.h"
-#include "station/widgets/prompts.h"
 
 #include <QContextMenuEvent>
 #include <QRegularExpression>
@@ -109,8 +107,7 @@ bool ObjectPane::eventFilter(QObject*, QEvent* event)
     const QString link = m_text->anchorAt(static_cast<QContextMenuEvent*>(event)->pos());
     if (link.isEmpty())
         return false;
-    if (const Status opened = platform::OpenLink(link); !opened)
-        ShowError(this, opened.Reason());
+    emit LinkRequested(link);
     return true;
 }
 

@@ -8,8 +8,7 @@ struct ObjectConfig;
 
 constexpr QColor kPaneBackground(0xFD, 0xFF, 0xFD);
 
-/// The short name, the address and the description of one object. A right click on a web or mail address in the
-/// description opens it.
+/// The short name, the address and the description of one object.
 class ObjectPane : public QWidget {
     Q_OBJECT
 
@@ -28,6 +27,8 @@ public:
 
 signals:
     void Clicked();
+    /// A right click on a web or mail address in the description.
+    void LinkRequested(const QString& url);
     /// The operator chose "callto:" for the selected text.
     void CallRequested(const QString& selectedText);
 

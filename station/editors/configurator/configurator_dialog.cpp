@@ -172,7 +172,7 @@ void CPConfDialog::MakeMenu()
     });
     AddTool(base, "excel", "Excel", [this] {
         SetFilters({});
-        ShowObjectsSpreadsheet(this, m_runtime.Data());
+        ShowObjectsSpreadsheet(this, m_runtime.Data(), m_runtime.Ui());
     });
     base->addSeparator();
     AddTool(base, "multiEdit", "Мультиредактирование", [this] { m_objects.EditAll(); });

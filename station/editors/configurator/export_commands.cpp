@@ -2,6 +2,7 @@
 
 #include "platform/process.h"
 #include "platform/storage/installation.h"
+#include "station/core/operator_interface.h"
 #include "station/objects/exchange/object_export.h"
 #include "station/widgets/prompts.h"
 #include "station/widgets/widget_tools.h"
@@ -11,8 +12,6 @@
 #include <functional>
 
 namespace {
-
-constexpr auto kFileCreated = "Файл успешно создан:\r\n\r\n";
 
 Status UnderWaitCursor(const std::function<Status()>& write)
 {
@@ -39,18 +38,18 @@ void m_ExportObjects(QWidget* parent, const ReferenceData& data, quint8 workstat
     const Status written = UnderWaitCursor(
         [&] { return ExportObjectsToFile(data, {.workstation = workstation, .onlyObject = onlyObject}, path); });
     if (written)
-        ShowInfo(parent, kFileCreated + path);
+        ShowInfo(parent, "Файл успешно создан:\r\n\r\n" + path);
     else
         TellFailure(parent, path, written, "Нет доступа к файлу экспорта (возможно файл открыт)",
                     "При создании файла возникла ошибка.");
 }
 
-void ShowObjectsSpreadsheet(QWidget* parent, const ReferenceData& data)
+void ShowObjectsSpreadsheet(QWidget* parent, const ReferenceData& data, OperatorInterface& ui)
 {
     const QString path = platform::InstallationPath("obj.xls");
     if (const Status written = UnderWaitCursor([&] { return ExportSpreadsheetToFile(data, path); }); !written)
         TellFailure(parent, path, written, "Нет доступа к файлу просмотра (возможно файл открыт)",
                     "При работе с файлом Excel возникла ошибка.");
-    else if (!platform::OpenWithDefaultProgram(path))
-        ShowInfo(parent, kFileCreated + path);
+    else
+        platform::OpenWithDefaultProgram(path, ui.Teller());
 }

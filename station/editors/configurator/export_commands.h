@@ -4,6 +4,7 @@
 
 #include <optional>
 
+class OperatorInterface;
 class QWidget;
 class ReferenceData;
 
@@ -14,4 +15,4 @@ void m_ExportObjects(QWidget* parent, const ReferenceData& data, quint8 workstat
                      std::optional<s_ObjAddr> onlyObject = {});
 
 /// Writes the table of all objects and opens it in the desktop's spreadsheet program.
-void ShowObjectsSpreadsheet(QWidget* parent, const ReferenceData& data);
+void ShowObjectsSpreadsheet(QWidget* parent, const ReferenceData& data, OperatorInterface& ui);

@@ -1,6 +1,5 @@
 #include "station/events/reports/reports.h"
 
-#include "platform/process.h"
 #include "station/database/console_rights.h"
 #include "station/database/station_state.h"
 #include "station/events/reports/report_bodies.h"
@@ -17,11 +16,6 @@ constexpr auto kStopped = "отчёт прерван";
 bool ReadsDatabase(ReportKind kind)
 {
     return kind == ReportKind::SentSms || kind == ReportKind::SmsCount;
-}
-
-void LogFailure(const QString& reason)
-{
-    qWarning().noquote() << "A report failed:" << reason;
 }
 
 Status WriteBody(s_FlexReportWriter& writer, ReportKind kind, const ReportSettings& settings, ReportReader& reader)
@@ -78,17 +72,7 @@ Result<QString> FlexReport_Write(ReportKind kind, const ReportSettings& settings
         if (reader.IsStopped())
             return Failure{kStopped};
         if (!file)
-            LogFailure(file.Reason());
+            qWarning().noquote() << "A report failed:" << file.Reason();
     }
     return ReportsFolder();
-}
-
-Status FlexReport_Run(ReportKind kind, const ReportSettings& settings, const ReportSources& sources,
-                      const std::stop_token& stop)
-{
-    const Result<QString> path = FlexReport_Write(kind, settings, sources, stop);
-    const Status shown = path ? platform::OpenWithDefaultProgram(*path) : Failure{path.Reason()};
-    if (!shown)
-        LogFailure(shown.Reason());
-    return path ? Status{} : shown;
 }

@@ -21,7 +21,3 @@ struct ReportSources {
 /// one that is stopped leaves no file. The event loop runs meanwhile, and must leave `settings` alone.
 Result<QString> FlexReport_Write(ReportKind kind, const ReportSettings& settings, const ReportSources& sources,
                                  const std::stop_token& stop = {});
-
-/// Writes the report and opens it in the desktop's program for it. Fails when the report could not be written.
-Status FlexReport_Run(ReportKind kind, const ReportSettings& settings, const ReportSources& sources,
-                      const std::stop_token& stop);

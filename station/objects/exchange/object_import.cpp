@@ -145,8 +145,8 @@ void Report(const ReferenceData& data, const ImportFlags& flags, OperatorInterfa
         return;
     if (!written)
         ui.Notify({"Не удалось записать отчёт об импорте.\r\n" + written.Reason()});
-    else if (!platform::OpenWithDefaultProgram(ImportReportPath()))
-        ui.Notify({.text = "Отчёт об импорте: " + ImportReportPath(), .severity = Severity::Information});
+    else
+        platform::OpenWithDefaultProgram(ImportReportPath(), ui.Teller());
 }
 
 QString WarnOfImportedGroups(const ReferenceData& data, const ImportFlags& flags)

@@ -46,7 +46,7 @@ protected:
         launcher.FlexReport_RunDialog(nullptr, journal.Rows());
     }
 
-    ReportLauncher launcher{state, data};
+    ReportLauncher launcher{state, data, ui};
     ModalScript script;
 };
 
@@ -93,6 +93,14 @@ TEST_F(ReportDialog, SaysWhyThereIsNoReport)
         script.Message("в журнале нет сообщений объекта");
         Click(dialog, "armedTimeReport");
     });
+}
+
+TEST_F(ReportDialog, SaysWhereAReportLiesThatNoProgramOpens)
+{
+    qputenv("ZORVAN_OPENER", "false");
+    Open([](QWidget& dialog) { Click(dialog, "simpleReport"); });
+    EXPECT_TRUE(WaitFor([this] { return !ui.Notices().empty(); }));
+    EXPECT_TRUE(ui.Notices().front().text.contains(ReportsFolder() + "/Отчёт за количество дней 3.htm"));
 }
 
 TEST_F(ReportDialog, CanBeClosedUnderAReportWhichThenLeavesNoFile)
@@ -165,7 +173,7 @@ TEST_F(ReportDialog, StoresThePeriodTheFilterAndTheSendWay)
     way.m_defaultness = e_defaultness_UserSet;
     data.m_a_SendWays[way.m_GUID] = way;
     ReportSettings settings;
-    CFlexReportNewDialog dialog(nullptr, settings, {state, data, journal.Rows()});
+    CFlexReportNewDialog dialog(nullptr, settings, {state, data, journal.Rows()}, ui);
     ShowWindow(dialog);
 
     Click(dialog, "usePeriod");

@@ -69,7 +69,7 @@ protected:
     }
 
     QString file;
-    ReportLauncher launcher{state, data};
+    ReportLauncher launcher{state, data, ui};
     QPointer<CSavedLogViewDialog> viewer;
     ModalScript script;
 };

@@ -194,6 +194,19 @@ TEST(MainWindow, HotKeysActOnlyWhileTheStationWorks)
     EXPECT_TRUE(console.Button("feedback").isChecked());
 }
 
+TEST(MainWindow, F1HelpsInTheLampPanelButNotUnderADialog)
+{
+    OpenConsole console;
+    console.Start();
+    ModalScript script;
+    script.Dialog([&](QWidget& help) {
+        EXPECT_TRUE(TextOf(help, "text").contains("столбце «Объект»"));
+        PressKey(help, Qt::Key_F1);
+    });
+    ShowWindow(console.view.Lamps());
+    PressKey(console.view.Lamps(), Qt::Key_F1);
+}
+
 TEST(KeyboardHook, ReportsEachHotKeyOnceAndKeepsTheKeypadPlusFromTheFrame)
 {
     QWidget frame;
@@ -250,13 +263,9 @@ TEST(MainWindow, TheSelectionFollowsARenumberingAndEndsWithADeletion)
 
 TEST(MainWindow, ARightClickOpensOnlyTheLinkUnderThePointer)
 {
-    const QString opener = platform::InstallationPath("opener");
-    ASSERT_TRUE(platform::ReplaceFile(opener, "#!/bin/sh\necho \"$@\" >> \"$0.log\"\n"));
-    QFile::setPermissions(opener, QFile::ReadOwner | QFile::ExeOwner);
-    const QByteArray usualOpener = qgetenv("ZORVAN_OPENER");
-    qputenv("ZORVAN_OPENER", opener.toLocal8Bit());
-
     ObjectPane pane(nullptr);
+    QStringList opened;
+    QObject::connect(&pane, &ObjectPane::LinkRequested, [&](const QString& url) { opened << url; });
     pane.resize(400, 200);
     ShowWindow(pane);
     pane.ShowObject(Shop("file:///etc/passwd\r\n*!Камера: www.example.org/cam?n=1."));
@@ -267,11 +276,7 @@ TEST(MainWindow, ARightClickOpensOnlyTheLinkUnderThePointer)
         QContextMenuEvent click(QContextMenuEvent::Mouse, text.cursorRect(cursor).center());
         QApplication::sendEvent(text.viewport(), &click);
     }
-    EXPECT_TRUE(WaitFor([&] {
-        const auto log = platform::ReadFile(opener + ".log");
-        return log && *log == "http://www.example.org/cam?n=1\n";
-    }));
-    qputenv("ZORVAN_OPENER", usualOpener);
+    EXPECT_EQ(opened, QStringList("http://www.example.org/cam?n=1"));
 }
 
 TEST(MainWindow, BarsColumnsAndFontsComeBackAsTheyWereLeft)
