@@ -128,10 +128,8 @@ void C_TCP_devices_server_thread::SendQueued()
         if (!session || item.m_transport != e_transport::Tcp)
             continue;
         const SOCK_UID uid = SessionInfo_FromSession(*session)->m_sock_uid;
-        if (Host().WriteToSock(uid, item.m_packet) < 0)
-            continue;
-        if (auto& patience = m_connections.at(uid).commandPatience; !patience)
-            patience.emplace(kCommandPatience);
+        Host().WriteToSock(uid, item.m_packet);
+        m_commands.try_emplace(uid, kCommandPatience);
     }
 }
 
@@ -177,20 +175,16 @@ void C_TCP_devices_server_thread::CheckSignsOfLife()
 /// The system would go on sending a command for a quarter of an hour.
 void C_TCP_devices_server_thread::DropLateCommands()
 {
-    SockUids closed;
-    for (auto& [uid, connection] : m_connections) {
-        if (!connection.commandPatience)
-            continue;
-        if (Host().WaitForDelivery(uid, 0ms) == 0) {
-            connection.commandPatience.reset();
-        } else if (connection.commandPatience->IsExpired()) {
+    std::erase_if(m_commands, [this](const auto& command) { return Host().WaitForDelivery(command.first, 0ms) == 0; });
+    for (auto& [uid, patience] : m_commands) {
+        if (!Host().IsCutOff(uid))
+            patience.Restart(); // A slow device needs minutes for a long command.
+        if (patience.IsExpired()) {
             qWarning("tcp server [%d] dropped a command and its connection: the device at %s does not answer", m_index,
-                     qUtf8Printable(connection.origin.host.toString()));
+                     qUtf8Printable(m_connections.at(uid).origin.host.toString()));
             Host().ResetSocket(uid);
-            closed.push_back(uid);
         }
     }
-    ReportClosed(closed);
 }
 
 /// Whoever has sent least since his last valid packet goes first. That is a device with an alarm, however many others
@@ -218,8 +212,8 @@ void C_TCP_devices_server_thread::ServeConnections()
 std::size_t C_TCP_devices_server_thread::DecodeSocketBytes(SOCK_UID uid)
 {
     Connection& connection = m_connections.at(uid);
-    if (connection.commandPatience)
-        connection.commandPatience->Restart();
+    if (const auto command = m_commands.find(uid); command != m_commands.end())
+        command->second.Restart();
     const std::string_view bytes = Host().ViewReceived(uid);
     const bool ended = !Host().IsConnected(uid);
     QByteArray answers;

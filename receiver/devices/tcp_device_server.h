@@ -27,8 +27,6 @@ private:
         s_TickTimer timeToProve;   ///< Runs from its arrival.
         bool proven = false;       ///< It has delivered a valid packet.
         std::size_t junkBytes = 0; ///< Since its last valid packet.
-        /// While a command is not confirmed: runs from the command, or from the device's last word after it.
-        std::optional<s_TickTimer> commandPatience;
     };
 
     void OnRunStart() override;
@@ -60,6 +58,8 @@ private:
     std::map<SOCK_UID, Connection> m_connections;
     /// When each unidentified connection is next asked for its state.
     std::map<SOCK_UID, s_TickTimer> m_inject_table;
+    /// How long each device that has not confirmed a command has given no sign of life.
+    std::map<SOCK_UID, s_TickTimer> m_commands;
     std::set<SOCK_UID> m_due;        ///< Their bytes wait for a turn.
     std::set<SOCK_UID> m_unanswered; ///< Their devices have not confirmed the last sign of life.
     /// They have had their chance to deliver a valid packet, or their devices have vanished.

@@ -118,6 +118,7 @@ QByteArray CTcpServerVyx_container::s_connection::Read(qint64 maxSize)
 
 void CTcpServerVyx_container::s_connection::Abort()
 {
+    platform::ResetWhenClosed(socket->socketDescriptor());
     socket->abort();
     leftInQt.clear();
     leftInSystem.reset();
@@ -219,12 +220,6 @@ bool CTcpServerVyx_container::CloseSocket(SOCK_UID uid)
     m_ended.erase(uid);
     RemoveSock(uid);
     return true;
-}
-
-void CTcpServerVyx_container::ResetSocket(SOCK_UID uid)
-{
-    platform::ResetWhenClosed(m_sockets.at(uid).socket->socketDescriptor());
-    CloseSocket(uid);
 }
 
 SockUids CTcpServerVyx_container::CloseAllSockets()

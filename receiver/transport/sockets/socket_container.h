@@ -54,8 +54,8 @@ public:
     SockUids CloseDeadSockets();
     /// Closes at once. False when the socket is unknown.
     bool CloseSocket(SOCK_UID uid);
-    /// Closes at once, and what the peer has not confirmed will never reach it.
-    void ResetSocket(SOCK_UID uid);
+    /// Ends the connection. What the peer has not confirmed will never reach it.
+    void ResetSocket(SOCK_UID uid) { m_sockets.at(uid).Abort(); }
     SockUids CloseAllSockets();
 
     bool IsConnected(SOCK_UID uid) const;

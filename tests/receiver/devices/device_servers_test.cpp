@@ -13,6 +13,7 @@
 
 #include <QCoreApplication>
 #include <QProcess>
+#include <QTcpSocket>
 #include <QUdpSocket>
 
 #include <random>
@@ -465,6 +466,23 @@ TEST_F(DeviceServers, CommandThatADeviceDoesNotConfirmNeverReachesItUnlessTheDev
 
     line.SetCutOff(false);
     EXPECT_EQ(line.Receive(1, 1s), ""); // In which the system would have sent it once more.
+}
+
+TEST_F(DeviceServers, DeviceThatIsSlowToTakeALongCommandKeepsItsConnection)
+{
+    Start();
+    QTcpSocket slow;
+    slow.setReadBufferSize(1);
+    slow.connectToHost(QHostAddress::LocalHost, m_port);
+    slow.write(m_device.Packet(PacketFormat::Encrypted, {Alarm(12)}, 1));
+    ASSERT_TRUE(WaitFor([&] { return m_sessions.Count() == 1; }));
+    m_shared.PushToTcpServerQueue({{{.n = 12}, m_device.id}, 2, QByteArray(16 << 20, 'x'), e_transport::Tcp});
+    DeviceLine other(Kind::Tcp, m_port);
+    for (const quint16 object : {1, 2, 3}) {
+        m_clock.Advance(10s);
+        ASSERT_TRUE(other.Report(m_device, PacketFormat::Encrypted, {Alarm(object)}));
+    }
+    EXPECT_EQ(m_tcp.SocketCount(), 2);
 }
 
 TEST_F(DeviceServers, RawDataIsTakenFromTheSelectedDeviceOnly)
