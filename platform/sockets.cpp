@@ -47,8 +47,7 @@ bool HasAnsweredProbe(const tcp_info& info)
 /// any, and while this machine has no way to it.
 int CallCount(const tcp_info& info, bool answersProbes)
 {
-    const bool isDataDue = info.tcpi_unacked > 0 || info.tcpi_notsent_bytes > 0;
-    return info.tcpi_retransmits + (answersProbes || isDataDue ? info.tcpi_probes : 0);
+    return info.tcpi_retransmits + (answersProbes || info.tcpi_notsent_bytes > 0 ? info.tcpi_probes : 0);
 }
 
 } // namespace
