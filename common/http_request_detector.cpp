@@ -1,6 +1,5 @@
 #include "common/http_request_detector.h"
 
-#include <cstring>
 #include <utility>
 
 namespace {
@@ -9,11 +8,10 @@ namespace {
 constexpr char kTlsHandshake = 0x16;
 constexpr char kTlsVersion = 0x03;
 
-/// A page may make up a method, but only of these. Brackets are not among them: another receiver's packet can begin
-/// with ") /".
+/// A page may make up a method, but without brackets. Another receiver's packet can begin with ") /".
 bool FitsIntoMethod(char character)
 {
-    return character > ' ' && character <= '~' && !std::strchr("\"(),/:;<=>?@[\\]{}", character);
+    return character > ' ' && character <= '~' && character != '(' && character != ')';
 }
 
 } // namespace

@@ -156,8 +156,7 @@ bool CSettingsDialog::MayBeSaved()
     const QString file = ConfigJsonPath();
     if (m_fileWasUnreadable && QFileInfo::exists(file) && s_settings().LoadFromFile(file)) {
         QMessageBox::warning(this, windowTitle(),
-                             QString("Файл %1 исправлен, пока было открыто это окно, и приёмник работает по нему. "
-                                     "Сохранение стёрло бы настройки из файла.\n\n"
+                             QString("Файл %1 исправлен, и приёмник уже работает по нему.\n"
                                      "Нажмите «Отмена» и откройте настройки снова.")
                                  .arg(file));
         return false;
