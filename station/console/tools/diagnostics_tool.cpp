@@ -11,51 +11,46 @@
 
 DiagnosticsTool::DiagnosticsTool(CZorvanNView& view)
     : ViewTool(view),
-      m_connections(&view,
-                    [&view](ConnectionChoice choice) { return view.Runtime().Network().ConnectionRows(choice); }),
-      m_logs(&view, view.Runtime()), m_statistics(MakeStatistics(view, m_logs))
+      m_connections(&view, [&view](ConnectionChoice choice) { return view.Runtime().Network().ConnectionRows(choice); })
 {
     view.Commands().Bind(Command::NetConnections, {.run = [this] { ToggleWindow(m_connections); },
                                                    .isEnabled = [&view] { return view.IsReady(); },
                                                    .isPressed = [this] { return m_connections.isVisible(); }});
 }
 
-std::unique_ptr<CMemoStatsDlg> DiagnosticsTool::MakeStatistics(QWidget& parent, CCommonLogDialog& logs) const
-{
-    StationRuntime& runtime = m_view.Runtime();
-    const auto loaderFill = [this] {
-        return CMemoStatsDlg::LoaderFill{std::ssize(m_view.Loader().Lines().All()), CLoaderGridArray::kMaxCount};
-    };
-    return std::make_unique<CMemoStatsDlg>(&parent, runtime.EventJournal(), runtime.State().m_settings,
-                                           runtime.Panel().Shared(), loaderFill, [&logs] { BringToFront(logs); });
-}
-
 void DiagnosticsTool::OnHotKey(HotKey key)
 {
     if (key != HotKey::F11)
         return;
-    if (QWidget* dialog = QApplication::activeModalWidget())
-        ShowStatisticsOver(*dialog);
-    else if (m_statistics->isHidden())
+    // A modal dialog blocks all windows but its own, and the modem's log is read while the settings sheet is open.
+    QWidget* dialog = QApplication::activeModalWidget();
+    MakeWindowsOf(dialog ? *dialog : m_view);
+    if (m_statistics->isHidden())
         BringToFront(*m_statistics);
 }
 
-/// The modem's log is read while the settings sheet is open. A modal dialog blocks all windows but its own, so it gets
-/// a pair of its own, which goes with it.
-void DiagnosticsTool::ShowStatisticsOver(QWidget& dialog)
+void DiagnosticsTool::MakeWindowsOf(QWidget& owner)
 {
-    m_statistics->hide();
-    m_logs.hide();
-    if (!m_statisticsOverDialog || m_statisticsOverDialog->parent() != &dialog) {
-        auto* logs = new CCommonLogDialog(&dialog, m_view.Runtime());
-        m_statisticsOverDialog = MakeStatistics(dialog, *logs).release();
-    }
-    BringToFront(*m_statisticsOverDialog);
+    if (m_statistics && m_statistics->parent() == &owner)
+        return;
+    DeleteWindows();
+    StationRuntime& runtime = m_view.Runtime();
+    const auto loaderFill = [&view = m_view] {
+        return CMemoStatsDlg::LoaderFill{std::ssize(view.Loader().Lines().All()), CLoaderGridArray::kMaxCount};
+    };
+    m_logs = new CCommonLogDialog(&owner, runtime);
+    m_statistics = new CMemoStatsDlg(&owner, runtime.EventJournal(), runtime.State().m_settings,
+                                     runtime.Panel().Shared(), loaderFill, [this] { BringToFront(*m_logs); });
 }
 
 void DiagnosticsTool::OnClosing()
 {
     m_connections.hide();
-    m_statistics->hide();
-    m_logs.hide();
+    DeleteWindows();
+}
+
+void DiagnosticsTool::DeleteWindows()
+{
+    delete m_statistics;
+    delete m_logs;
 }

@@ -7,8 +7,6 @@
 
 #include <QPointer>
 
-#include <memory>
-
 /// The technician's windows: the network connections, the statistics behind F11, and the logs behind those.
 class DiagnosticsTool : public ViewTool {
 public:
@@ -20,12 +18,11 @@ public:
     void OnClosing() override;
 
 private:
-    /// Its button opens `logs`.
-    std::unique_ptr<CMemoStatsDlg> MakeStatistics(QWidget& parent, CCommonLogDialog& logs) const;
-    void ShowStatisticsOver(QWidget& dialog);
+    void MakeWindowsOf(QWidget& owner);
+    void DeleteWindows();
 
     CNetSpyDialog m_connections;
-    CCommonLogDialog m_logs;
-    const std::unique_ptr<CMemoStatsDlg> m_statistics;
-    QPointer<CMemoStatsDlg> m_statisticsOverDialog;
+    // Made when they are first wanted, and gone with their owner.
+    QPointer<CCommonLogDialog> m_logs;
+    QPointer<CMemoStatsDlg> m_statistics;
 };
