@@ -16,7 +16,6 @@ constexpr auto kReloadProgressDelay = 6s;
 
 /// The import of all objects is the longest.
 constexpr auto kLongestSave = 1h;
-constexpr std::size_t kLateObjectsPerBatch = 500;
 
 constexpr auto kDisconnected = "M_FIREMONITORING_SER_CONNECTED=0";
 constexpr auto kJustLost = "M_FIREMONITORING_SER_CONNECTED=0, M_FIREMONITORING_SER_TRIG_LOST=1";
@@ -243,12 +242,9 @@ std::vector<s_FireMonObjectDescribe> FireMonitoring::LateObjects()
     const TimeKey oldest = ShiftTimeKey(m_client.Objects().mark, -kLongestSave);
     std::vector<s_FireMonObjectDescribe> late;
     for (const TimeKey time : FireMonObjectTimes(m_state.m_db, oldest)) {
-        if (m_objectTimes.contains(time))
-            continue;
-        std::ranges::move(SelectFireMonObjects(m_state.m_db, time - 1, m_data.m_a_ObjectTypes, time),
-                          std::back_inserter(late));
-        if (late.size() >= kLateObjectsPerBatch)
-            return late;
+        if (!m_objectTimes.contains(time))
+            std::ranges::move(SelectFireMonObjects(m_state.m_db, time - 1, m_data.m_a_ObjectTypes, time),
+                              std::back_inserter(late));
     }
     m_mayHaveLateObjects = false;
     m_objectTimes.erase(m_objectTimes.begin(), m_objectTimes.upper_bound(oldest));
