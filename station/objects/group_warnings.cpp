@@ -4,11 +4,11 @@
 
 #include <QStringList>
 
-QString WarnOfGroups(const ReferenceData& data, const std::set<int>& groups)
+QString WarnOfGroups(const ReferenceData& data, const std::optional<std::set<int>>& groups)
 {
     std::map<int, int> objects;
     data.m_Objects.ForEach([&](s_ObjAddr, const CObjectCondition& object, const s_ObjTimers&) {
-        if (groups.contains(object.WORKSTATION))
+        if (!groups || groups->contains(object.WORKSTATION))
             ++objects[object.WORKSTATION];
     });
 
@@ -22,12 +22,4 @@ QString WarnOfGroups(const ReferenceData& data, const std::set<int>& groups)
                             .arg(count);
     }
     return warnings.join("\n");
-}
-
-QString WarnOfAllGroups(const ReferenceData& data)
-{
-    std::set<int> groups;
-    for (int group = 1; group <= s_ObjGroupsTable::kGroupCount; ++group)
-        groups.insert(group);
-    return WarnOfGroups(data, groups);
 }

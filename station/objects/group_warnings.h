@@ -2,11 +2,11 @@
 
 #include <QString>
 
+#include <optional>
 #include <set>
 
 class ReferenceData;
 
-/// What the operator should know of those of the groups that have objects: which are silent, and which only the server
-/// shows because no workstation has been chosen for them. Empty when there is nothing to tell.
-QString WarnOfGroups(const ReferenceData& data, const std::set<int>& groups);
-QString WarnOfAllGroups(const ReferenceData& data);
+/// What the operator should know of those of the groups, or of all, that have objects: which are silent, and which only
+/// the server shows because no workstation has been chosen for them. Empty when there is nothing to tell.
+QString WarnOfGroups(const ReferenceData& data, const std::optional<std::set<int>>& groups = {});
