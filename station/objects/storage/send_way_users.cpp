@@ -28,30 +28,23 @@ bool Uses(const CObjectCondition& object, const QUuid& way)
 
 } // namespace
 
-QString SendWayUsers::Text(const CZV3ObjectsList& allObjects) const
+QString NamesOfSendWayUsers(const CZV3ObjectsList& objects, const s_SendWaysSetts& ways, const QUuid& way)
 {
-    constexpr std::size_t kNamedObjects = 10;
-    QStringList lines = rules;
-    for (std::size_t i = 0; i < std::min(objects.size(), kNamedObjects); ++i)
-        lines << "объект " + GetDisplayText(objects[i], allObjects);
-    if (objects.size() > kNamedObjects)
-        lines << QString("и ещё объектов: %1").arg(objects.size() - kNamedObjects);
-    return lines.join('\n');
-}
-
-SendWayUsers FindSendWayUsers(const CZV3ObjectsList& objects, const s_SendWaysSetts& ways, const QUuid& way)
-{
-    SendWayUsers users;
+    constexpr int kNamedObjects = 10;
+    QStringList users;
     for (const auto& [guid, rule] : ways) {
         if (rule.GetReferentGuid() == way)
-            users.rules << rule.GetDisplayName();
+            users << rule.GetDisplayName();
     }
-    users.rules.sort();
+    users.sort();
+    int count = 0;
     objects.ForEach([&](s_ObjAddr address, const CObjectCondition& object, const s_ObjTimers&) {
-        if (Uses(object, way))
-            users.objects.push_back(address);
+        if (Uses(object, way) && ++count <= kNamedObjects)
+            users << "объект " + GetDisplayTextForRec(address, object);
     });
-    return users;
+    if (count > kNamedObjects)
+        users << QString("и ещё объектов: %1").arg(count - kNamedObjects);
+    return users.join('\n');
 }
 
 void ReplaceSendWayOfObjects(Database& db, const QUuid& from, const QUuid& to)

@@ -132,16 +132,15 @@ private:
             return;
         const QUuid guid = selected->m_GUID;
         const QUuid successor = SuccessorOfWay(shown, *selected);
-        const SendWayUsers users = FindSendWayUsers(m_data.m_Objects, shown, guid);
-        const QString userNames = users.Text(m_data.m_Objects);
+        const QString users = NamesOfSendWayUsers(m_data.m_Objects, shown, guid);
         const LampPanelAway away(*this);
-        if (!users.IsEmpty() && successor.isNull()) {
-            return TellError("Другого работающего способа того же вида нет, а этим пользуются:\n" + userNames +
+        if (!users.isEmpty() && successor.isNull()) {
+            return TellError("Другого работающего способа того же вида нет, а этим пользуются:\n" + users +
                              "\n\nСначала добавьте другой способ.");
         }
         QString consequences;
-        if (!users.IsEmpty()) {
-            consequences = "\n\nИм пользуются:\n" + userNames + "\n\nОни перейдут на способ '" +
+        if (!users.isEmpty()) {
+            consequences = "\n\nИм пользуются:\n" + users + "\n\nОни перейдут на способ '" +
                            m_a_SendWays_GetDisplayNameByGuid(shown, successor) + "'.";
         }
         if (!m_a_SendWays_DeleteSelectedUserWay(shown, m_list, consequences))
