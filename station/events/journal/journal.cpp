@@ -44,22 +44,13 @@ TimeKey NextAcknowledgementTime(Database& db)
     return newest < now ? now : ShiftTimeKey(newest, kAcknowledgementStep);
 }
 
-/// How an object's device is addressed, according to its newest journal row.
-struct DeviceCoding {
-    bool newCoding = false;
-    quint16 district = 0;
-    quint32 groupId = 0;
-};
-
-void CZorvanNView_CorrectShserFlag_ofObjectInList(CZV3ObjectsList& objects,
-                                                  const std::map<s_ObjAddr, DeviceCoding>& codings)
+/// The object's newest journal row tells how its device is addressed.
+void CZorvanNView_CorrectShserFlag_ofObjectInList(CZV3ObjectsList& objects, const CJournalElement& row)
 {
-    for (const auto& [address, coding] : codings) {
-        if (CObjectCondition* object = objects.m_a_ConditionsNP_GetRawPtr(address)) {
-            object->m_bLastMessShser = coding.newCoding;
-            object->m_District = coding.district;
-            object->m_GroupId = coding.groupId;
-        }
+    if (CObjectCondition* object = objects.m_a_ConditionsNP_GetRawPtr(row.address)) {
+        object->m_bLastMessShser = row.newCoding;
+        object->m_District = static_cast<quint16>(row.region);
+        object->m_GroupId = row.regionGroup;
     }
 }
 
@@ -197,21 +188,19 @@ void Journal::LoadNewRows()
 
 void Journal::AddLoadedRows(std::vector<CJournalElement> oldestFirst)
 {
-    std::map<s_ObjAddr, DeviceCoding> codings;
     std::set<s_ObjAddr> alarmed;
     std::vector<CJournalElement> dealtWith;
     const qint64 firstId = oldestFirst.front().id;
     const bool areNew = m_journalRows.TotalCount() > 0;
     for (const CJournalElement& row : oldestFirst) {
         if (row.kind == kMessKindDevice)
-            codings[row.address] = {row.newCoding, static_cast<quint16>(row.region), row.regionGroup};
+            CZorvanNView_CorrectShserFlag_ofObjectInList(m_data.m_Objects, row);
         if (row.QuitReasonIs4())
             alarmed.insert(row.address);
         if (areNew && row.QuitReasonIs1or3())
             dealtWith.push_back(row);
     }
     m_journalRows.AddItems(std::move(oldestFirst));
-    CZorvanNView_CorrectShserFlag_ofObjectInList(m_data.m_Objects, codings);
 
     // The acknowledgement of an object's older row may have put its lamp out while this one was not loaded yet.
     for (const s_ObjAddr address : alarmed) {
