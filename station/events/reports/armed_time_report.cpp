@@ -71,17 +71,6 @@ QString BoundaryText(const CJournalElement& element)
     return FormatText("%s ID=%u, %s", element.wasArmed ? "охрн" : "снят", element.id, TimeText(element.time));
 }
 
-void AddIntervals(std::vector<s_ArmedTimeRow>& spans, const Elements& elements)
-{
-    const auto isArmed = [](const CJournalElement& element) { return element.wasArmed; };
-    const auto last = std::prev(elements.end());
-    for (auto start = std::find_if(elements.begin(), last, isArmed); start != last;) {
-        const auto end = std::find_if_not(start, last, isArmed);
-        spans.push_back({SecondsBetween(start->time, end->time), BoundaryText(*start), BoundaryText(*end)});
-        start = std::find_if(end, last, isArmed);
-    }
-}
-
 /// A row shows the state after its message. Before an arming or a disarming it was the opposite.
 bool WasArmedBefore(const CJournalElement& row, const ReferenceData& data)
 {
@@ -102,22 +91,25 @@ bool WasArmedBefore(const CJournalElement& row, const ReferenceData& data)
 std::vector<s_ArmedTimeRow> ArmedSpans(const ObjectHistory& history, const s_RepPeriod& period,
                                        const ReferenceData& data)
 {
-    const bool armedAtBegin =
-        history.before ? history.before->wasArmed : WasArmedBefore(history.inPeriod.front(), data);
     std::vector<s_ArmedTimeRow> spans;
-    if (history.inPeriod.empty()) {
-        if (armedAtBegin && period.m_dtEnd > period.m_dtBegin)
-            spans.push_back({SecondsBetween(period.m_dtBegin, period.m_dtEnd), kFromBeginText, kToEndText});
-        return spans;
+    bool armed = history.before ? history.before->wasArmed : WasArmedBefore(history.inPeriod.front(), data);
+    QDateTime start = period.m_dtBegin;
+    QString startText = kFromBeginText;
+    const auto endSpan = [&](const QDateTime& end, const QString& endText) {
+        if (armed && end > period.m_dtBegin && start < period.m_dtEnd)
+            spans.push_back({SecondsBetween(start, end), startText, endText});
+    };
+    for (const CJournalElement& row : history.inPeriod) {
+        // The report names the first and the last row of the period, whatever they change.
+        const bool isOutermost = &row == &history.inPeriod.front() || &row == &history.inPeriod.back();
+        if (row.wasArmed == armed && !isOutermost)
+            continue;
+        endSpan(row.time, BoundaryText(row));
+        armed = row.wasArmed;
+        start = row.time;
+        startText = BoundaryText(row);
     }
-
-    const CJournalElement& first = history.inPeriod.front();
-    const CJournalElement& last = history.inPeriod.back();
-    if (armedAtBegin && first.time > period.m_dtBegin)
-        spans.push_back({SecondsBetween(period.m_dtBegin, first.time), kFromBeginText, BoundaryText(first)});
-    AddIntervals(spans, history.inPeriod);
-    if (last.wasArmed && period.m_dtEnd > last.time)
-        spans.push_back({SecondsBetween(last.time, period.m_dtEnd), BoundaryText(last), kToEndText});
+    endSpan(period.m_dtEnd, kToEndText);
     return spans;
 }
 
