@@ -227,6 +227,7 @@ TEST_F(DeviceActions, TablesGiveMeaningToFourPlusTwoCodes)
         const std::pair<quint8, const char*> entries[] = {
             {4, "Зона № 16"},         {4, "Вход №1"}, {4, "Без зоны"}, {4, "Склад №40"}, {1, "Обрыв №2"},
             {5, "Норма № 2 - 3, 16"}, {2, "Взят №1"}, {3, "Снят"},     {9, "Тест"},      {7, "Пожар"},
+            {100, "Мусор"},
         };
         for (quint8 code = 0; const auto& [action, text] : entries)
             object.F_4P2[++code] = {.text = text, .action = action, .needQuit = true};
@@ -243,7 +244,8 @@ TEST_F(DeviceActions, TablesGiveMeaningToFourPlusTwoCodes)
                      {{}, {code(7), code(2), code(8)}, ""},
                      {{}, {code(9)}, "hidden"},
                      {{}, {code(10)}, "fire bottom"},
-                     {{}, {code(11)}, "noquit silent"},
+                     {{}, {code(11)}, ""},
+                     {{}, {code(12)}, "noquit silent"},
                      {OfType(10), {code(1)}, "noquit silent"},
                  });
 }
