@@ -1,35 +1,16 @@
 #include "platform/sockets.h"
 #include "tests/support/free_port.h"
+#include "tests/support/receiver/cut_off.h"
 #include "tests/support/test_clock.h"
 #include "tests/support/wait_for.h"
 
 #include <QTcpServer>
 #include <QTcpSocket>
 
-#include <linux/filter.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
-#include <sys/socket.h>
 
 namespace {
-
-/// As some small network stacks do, the connection takes no notice of packets without data.
-void IgnoreProbes(const QTcpSocket& connection)
-{
-    constexpr quint32 kHeaderSizeAt = 12;
-    sock_filter steps[] = {BPF_STMT(BPF_LD | BPF_B | BPF_ABS, kHeaderSizeAt),
-                           BPF_STMT(BPF_ALU | BPF_RSH | BPF_K, 4),
-                           BPF_STMT(BPF_ALU | BPF_LSH | BPF_K, 2),
-                           BPF_STMT(BPF_MISC | BPF_TAX, 0),
-                           BPF_STMT(BPF_LD | BPF_W | BPF_LEN, 0),
-                           BPF_STMT(BPF_ALU | BPF_SUB | BPF_X, 0),
-                           BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, 0, 1, 0),
-                           BPF_STMT(BPF_RET | BPF_K, 0xFFFF),
-                           BPF_STMT(BPF_RET | BPF_K, 0)};
-    const sock_fprog filter{std::size(steps), steps};
-    ASSERT_EQ(::setsockopt(int(connection.socketDescriptor()), SOL_SOCKET, SO_ATTACH_FILTER, &filter, sizeof filter),
-              0);
-}
 
 TEST(PeerWatch, AProbeThatGoesUnansweredCountsOnlyForAPeerThatMustAnswer)
 {
@@ -39,7 +20,7 @@ TEST(PeerWatch, AProbeThatGoesUnansweredCountsOnlyForAPeerThatMustAnswer)
     ASSERT_TRUE(server.listen(QHostAddress::LocalHost));
     peer.connectToHost(QHostAddress::LocalHost, server.serverPort());
     ASSERT_TRUE(peer.waitForConnected() && server.waitForNewConnection(20000));
-    IgnoreProbes(peer);
+    SetCutOff(peer, true);
 
     const int connection = int(server.nextPendingConnection()->socketDescriptor());
     platform::PeerWatch strict(connection);
