@@ -112,8 +112,7 @@ DatabaseServer::DatabaseServer(OperatorInterface& ui)
     QObject::connect(&m_process, &QProcess::stateChanged, &m_process, [this](QProcess::ProcessState state) {
         if (state != QProcess::NotRunning)
             return;
-        // One malformed packet does that, and any stranger can send it. The delay before the next start bounds the
-        // lines.
+        // Any stranger's malformed packet does that. The delay before the next start bounds the lines.
         qWarning("The database server for the client workstations has ended by itself");
         RetryLater("Сервер завершил работу и будет запущен снова.");
     });

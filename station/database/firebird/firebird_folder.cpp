@@ -13,6 +13,7 @@
 #include <QRegularExpression>
 
 #include <mutex>
+#include <tuple>
 
 namespace {
 
@@ -102,7 +103,7 @@ QString UsersFile()
 
 QString RestrictDatabaseAccess()
 {
-    static const QRegularExpression unreadable(R"([;"\n]|\.\.|\$\()");
+    static const QRegularExpression unreadable(R"([;"]|\.\.)");
     const QStringList places{DatabaseFolder(), UsersFile()};
     return places.join('/').contains(unreadable) ? QString()
                                                  : "DatabaseAccess = \"Restrict " + places.join(';') + "\"\n";
@@ -138,6 +139,8 @@ Status PrepareFirebirdClient()
     const bool isShared = qEnvironmentVariableIsSet(kSharedFolderVariable);
     if (Status built = BuildFirebirdRoot(folder, isShared ? QString() : RestrictDatabaseAccess()); !built)
         return built;
+    // The first backup may be wanted when the disk is full. Alarms do not wait for it.
+    std::ignore = BuildFirebirdRoot(ToolsRoot());
     if (Status made = platform::MakeFolders(folder + "/lock"); !made)
         return made;
     qputenv("FIREBIRD", QFile::encodeName(folder));

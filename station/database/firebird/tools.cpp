@@ -21,8 +21,6 @@ Status RunProgramAndWait(const ToolRun& run)
 {
     if (Status ready = PrepareFirebirdClient(); !ready)
         return ready;
-    if (Status built = run.root.isEmpty() ? BuildFirebirdRoot(ToolsRoot()) : Status(); !built)
-        return built;
     auto environment = QProcessEnvironment::systemEnvironment();
     environment.insert("ISC_USER", kDatabaseOwner);
     environment.insert("FIREBIRD", run.root.isEmpty() ? ToolsRoot() : run.root);
