@@ -50,7 +50,7 @@ void CThread_server_of_ZV2plus::Run()
     connect(engine, &Link::Checked, engine, [this] {
         DropStalePending();
         AnswerLogins();
-        ReportRefusedLogins();
+        m_refusedLogins.LogIfDue();
     });
     m_loginsPaused = false;
     Apply(m_wanted.Get());
@@ -174,29 +174,16 @@ void CThread_server_of_ZV2plus::AnswerLogin(const WaitingLogin& login)
         return;
 
     // A client that has repeated its account is logged in all the same.
-    if (!LoggedInPeer(connection))
-        NoteRefusedLogin(login.address, admitted.Reason());
+    if (!LoggedInPeer(connection)) {
+        m_heldAddresses[login.address] = s_TickTimer(kPauseAfterRefusedLogin);
+        m_refusedLogins.Add(1, QHostAddress(login.address));
+    }
     // One refusal for each turn of the event loop, so that a crowd of strangers holds up no alarm for longer than that.
     m_loginsPaused = true;
     Post([this] {
         m_loginsPaused = false;
         AnswerLogins();
     });
-}
-
-void CThread_server_of_ZV2plus::NoteRefusedLogin(const QString& address, const QString& reason)
-{
-    m_heldAddresses[address] = s_TickTimer(kPauseAfterRefusedLogin);
-    m_refusedLogins = {m_refusedLogins.count + 1, address, reason};
-}
-
-void CThread_server_of_ZV2plus::ReportRefusedLogins()
-{
-    if (m_refusedLogins.count == 0 || !m_refusedLoginsPause.RestartIfExpired())
-        return;
-    const RefusedLogins refused = std::exchange(m_refusedLogins, {});
-    qWarning("station server: logins refused: %d, the last from %s: %s", refused.count,
-             qUtf8Printable(refused.lastAddress), qUtf8Printable(refused.lastReason));
 }
 
 Status CThread_server_of_ZV2plus::Authorise(s_native_conn_key connection, const s_netpacket& packet) const

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/port_tally.h"
 #include "station/core/rights/permission.h"
 #include "station/network/workstations/workstation_link.h"
 
@@ -71,13 +72,6 @@ private:
         s_netpacket packet;
     };
 
-    /// The refused logins that the log does not tell of yet.
-    struct RefusedLogins {
-        int count = 0;
-        QString lastAddress = {};
-        QString lastReason = {};
-    };
-
     /// A client that repeats a refused command must not fill the log.
     struct RefusalLog {
         s_TickTimer pause = s_TickTimer::Expired(kRefusalLogPause);
@@ -95,8 +89,6 @@ private:
     void DropStalePending();
     void AnswerLogins();
     void AnswerLogin(const WaitingLogin& login);
-    void NoteRefusedLogin(const QString& address, const QString& reason);
-    void ReportRefusedLogins();
     Status Authorise(s_native_conn_key connection, const s_netpacket& packet) const;
     Status CheckAccount(const s_netmsg_ws_account& account) const;
     Permission CheckClient(quint8 workstation, Action action) const;
@@ -115,7 +107,6 @@ private:
     bool m_loginsPaused = false;
     std::deque<WaitingLogin> m_waitingLogins;
     std::map<QString, s_TickTimer> m_heldAddresses; ///< Since their last refusal.
-    RefusedLogins m_refusedLogins;
-    s_TickTimer m_refusedLoginsPause = s_TickTimer::Expired(kRefusalLogPause);
+    PortTally m_refusedLogins{"station server: logins refused"};
     std::map<quint8, RefusalLog> m_refusalLogs;
 };
