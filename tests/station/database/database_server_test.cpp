@@ -218,10 +218,13 @@ TEST_F(DatabaseServerTest, AStartEndsWhatAnEarlierRunHasLeftAndNothingElse)
     server.Follow(state);
     ASSERT_TRUE(ComesUp());
     QProcess tool;
-    tool.start("env", {"FIREBIRD=" + ToolsRoot(), "cat"});
     QProcess ofAnotherInstallation;
-    ofAnotherInstallation.start("env", {"FIREBIRD=/elsewhere" + ServerRoot(), "cat"});
-    ASSERT_TRUE(tool.waitForStarted() && ofAnotherInstallation.waitForStarted());
+    for (const auto& [process, root] :
+         {std::pair(&tool, ToolsRoot()), {&ofAnotherInstallation, "/elsewhere" + ServerRoot()}}) {
+        process->setEnvironment({"FIREBIRD=" + root});
+        process->start("cat", QStringList());
+        ASSERT_TRUE(process->waitForStarted());
+    }
 
     StationState next;
     EXPECT_TRUE(ConnectServerDatabase(next, ui));
