@@ -8,10 +8,10 @@ struct ObjectNames {
     ObjectNames() = default;
     ObjectNames(const ObjectConfig& object) : name(object.NAME), address(object.ADDRESS) {}
 
-    /// An edit may have changed one of the two.
+    /// An edit may have changed one of the two. Many objects have no address; then the name alone tells.
     bool AreOf(const QString& presentName, const QString& presentAddress) const
     {
-        return name == presentName || address == presentAddress;
+        return name == presentName || (address == presentAddress && (!address.isEmpty() || name.isEmpty()));
     }
     bool AreOf(const ObjectConfig& present) const { return AreOf(present.NAME, present.ADDRESS); }
 

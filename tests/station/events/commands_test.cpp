@@ -120,6 +120,7 @@ TEST_F(CommandsTest, AMenuThatStoodOpenCommandsNoOtherObjectThatHasGotTheNumber)
     Prepare(*this);
     CObjectCondition& object = *data.m_Objects.m_a_ConditionsNP_GetRawPtr(kShop);
     object.NAME = "Магазин";
+    object.ADDRESS = "ул. Ленина, 5";
     const LampCommands menu(processor, kShop);
     object.NAME = "Аптека";
     menu.Raise(kOperDisarmed);
@@ -132,6 +133,12 @@ TEST_F(CommandsTest, AMenuThatStoodOpenCommandsNoOtherObjectThatHasGotTheNumber)
     menu.ClearImeis();
     menu.ClearBottomRows();
     EXPECT_EQ(ui.NoticeTexts().filter("объект не найден").size(), 5);
+
+    object.ADDRESS.clear();
+    const LampCommands withoutAddress(processor, kShop);
+    object.NAME = "Пекарня";
+    withoutAddress.Raise(kOperDisarmed);
+    EXPECT_EQ(ui.NoticeTexts().filter("объект не найден").size(), 6);
     EXPECT_THAT(StoredCodes(), testing::SizeIs(1));
 }
 

@@ -240,7 +240,7 @@ TEST_F(ObjectSaveTest, ACardThatWasOpenElsewhereDoesNotBringTheOldNumberBack)
 
 TEST_F(ObjectSaveTest, WhatAnotherWorkstationHasJustSavedIsNeitherOverwrittenNorDeleted)
 {
-    server.AddObject(kShop).NAME = "Магазин";
+    server.AddObject(kShop);
     client.Reload();
     s_ObjEditRequest added = Card(client, Add, kMoved);
     added.m_Object.NAME = "Аптека";
