@@ -1,9 +1,7 @@
 #include "platform/process.h"
 
-#include <QCoreApplication>
 #include <QDeadlineTimer>
 #include <QDir>
-#include <QFileInfo>
 
 #include <langinfo.h>
 #include <malloc.h>
@@ -18,30 +16,6 @@
 
 namespace platform {
 namespace {
-
-/// May last as long as the program that it has opened, which goes on without us.
-class Opener : public ShelteredProcess {
-public:
-    ~Opener() override { setProcessState(NotRunning); }
-};
-
-void StartOpener(const QString& target, const FailureTeller& tell)
-{
-    auto* opener = new Opener;
-    opener->setParent(QCoreApplication::instance());
-    opener->setProcessChannelMode(QProcess::ForwardedChannels);
-    const auto end = [=](int exitCode) {
-        opener->deleteLater();
-        if (exitCode != 0)
-            tell("Не нашлось программы, чтобы открыть\r\n" + target);
-    };
-    QObject::connect(opener, qOverload<int, QProcess::ExitStatus>(&QProcess::finished), end);
-    QObject::connect(opener, &QProcess::errorOccurred, [end](QProcess::ProcessError error) {
-        if (error == QProcess::FailedToStart)
-            end(-1);
-    });
-    opener->start(qEnvironmentVariable("ZORVAN_OPENER", "xdg-open"), {target});
-}
 
 /// None of its threads is at work, or waits for a processor or a disk.
 bool IsAsleep(qint64 id)
@@ -82,15 +56,22 @@ Status ReplaceThisProcess(const QString& program, const QStringList& arguments)
     return Failure{"не удалось запустить " + program};
 }
 
-void OpenWithDefaultProgram(const QString& path, const FailureTeller& tell)
+void OpenWithDefaultProgram(const QString& target, const std::function<void()>& onFailure)
 {
-    // An absolute path cannot be taken for an option.
-    StartOpener(QFileInfo(path).absoluteFilePath(), tell);
-}
-
-void OpenLink(const QString& url, const FailureTeller& tell)
-{
-    StartOpener(url, tell);
+    // Nobody owns it, because it may last as long as the program that it has opened, which goes on without us.
+    auto* opener = new ShelteredProcess;
+    opener->setProcessChannelMode(QProcess::ForwardedChannels);
+    const auto end = [=](int exitCode) {
+        opener->deleteLater();
+        if (exitCode != 0)
+            onFailure();
+    };
+    QObject::connect(opener, qOverload<int, QProcess::ExitStatus>(&QProcess::finished), end);
+    QObject::connect(opener, &QProcess::errorOccurred, [end](QProcess::ProcessError error) {
+        if (error == QProcess::FailedToStart)
+            end(-1);
+    });
+    opener->start(qEnvironmentVariable("ZORVAN_OPENER", "xdg-open"), {target});
 }
 
 void ReturnFreedMemory()

@@ -19,15 +19,9 @@ Status StartDetached(const QString& program, const QStringList& arguments = {}, 
 /// Returns only a failure. No destructor runs: close and save everything first.
 Status ReplaceThisProcess(const QString& program, const QStringList& arguments);
 
-/// Gets a text that says what could not be opened, and where it lies.
-using FailureTeller = std::function<void(const QString& problem)>;
-
-/// Shows a file or a folder in the desktop's own program for it, or tells later that there is none.
-/// $ZORVAN_OPENER names another opener than xdg-open.
-void OpenWithDefaultProgram(const QString& path, const FailureTeller& tell);
-
-/// The same for a web or mail address, which must begin with its scheme.
-void OpenLink(const QString& url, const FailureTeller& tell);
+/// Shows an absolute path, or an address that begins with its scheme, in the desktop's own program for it.
+/// $ZORVAN_OPENER names another opener than xdg-open. `onFailure` may come later: there is no such program.
+void OpenWithDefaultProgram(const QString& target, const std::function<void()>& onFailure);
 
 /// Hands back to the system the memory that the program has freed; the allocator would keep it for good.
 void ReturnFreedMemory();

@@ -1,6 +1,7 @@
 #include "station/core/operator_interface.h"
 
 #include "common/threads/event_wait.h"
+#include "platform/process.h"
 
 bool Progress::WaitFor(std::chrono::milliseconds time, const std::function<bool()>& abort)
 {
@@ -19,4 +20,10 @@ bool Progress::WaitForFlag(std::chrono::milliseconds time, const std::function<b
         },
         time);
     return !stopped;
+}
+
+void OperatorInterface::Open(const QString& target)
+{
+    platform::OpenWithDefaultProgram(target,
+                                     [=, this] { Notify({"Не нашлось программы, чтобы открыть\r\n" + target}); });
 }

@@ -73,11 +73,8 @@ public:
 
     /// Returns at once, so it is safe from a timer that carries alarms. May be called from any thread.
     virtual void Notify(const Notice& notice) = 0;
-    /// For what finds out later that it has failed.
-    auto Teller()
-    {
-        return [this](const QString& problem) { Notify({problem}); };
-    }
+    /// Shows a file, a folder or an address in the desktop's program for it, or says where it lies.
+    void Open(const QString& target);
 
     /// Waits for the answer while the event loop runs. GUI thread only; never with a transaction open, and never
     /// from a timer that carries alarms, because a timer does not fire again inside its own handler.

@@ -1,6 +1,5 @@
 #include "station/console/reports/report_dialog.h"
 
-#include "platform/process.h"
 #include "station/console/reports/period_panel.h"
 #include "station/core/operator_interface.h"
 #include "station/database/console_rights.h"
@@ -202,7 +201,7 @@ void CFlexReportNewDialog::RunReport(ReportKind kind)
     if (focused)
         focused->setFocus();
     if (report)
-        platform::OpenWithDefaultProgram(*report, m_ui.Teller());
+        m_ui.Open(*report);
     else if (!m_closed.stop_requested())
         ShowWarning(this, "Отчёт не построен: " + report.Reason());
 }

@@ -1,6 +1,5 @@
 #include "station/console/view/main_view.h"
 
-#include "platform/process.h"
 #include "station/console/dialogs/about_dialog.h"
 #include "station/console/journal/journal_models.h"
 #include "station/console/lamps/lamp_panel.h"
@@ -92,8 +91,7 @@ void CZorvanNView::ConnectJournal()
     connect(&Description(), &ObjectPane::Clicked, m_lamps.get(), &CNewLampDialog::StepAside);
     connect(&Description(), &ObjectPane::CallRequested, this,
             [this](const QString& number) { StartConfiguredProgram(m_runtime.Context(), number); });
-    connect(&Description(), &ObjectPane::LinkRequested, this,
-            [this](const QString& url) { platform::OpenLink(url, m_runtime.Ui().Teller()); });
+    connect(&Description(), &ObjectPane::LinkRequested, this, [this](const QString& url) { m_runtime.Ui().Open(url); });
 }
 
 void CZorvanNView::ConnectRowActions(JournalGridModel& model)

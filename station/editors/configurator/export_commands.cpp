@@ -1,6 +1,5 @@
 #include "station/editors/configurator/export_commands.h"
 
-#include "platform/process.h"
 #include "platform/storage/installation.h"
 #include "station/core/operator_interface.h"
 #include "station/objects/exchange/object_export.h"
@@ -51,5 +50,5 @@ void ShowObjectsSpreadsheet(QWidget* parent, const ReferenceData& data, Operator
         TellFailure(parent, path, written, "Нет доступа к файлу просмотра (возможно файл открыт)",
                     "При работе с файлом Excel возникла ошибка.");
     else
-        platform::OpenWithDefaultProgram(path, ui.Teller());
+        ui.Open(path);
 }

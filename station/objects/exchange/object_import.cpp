@@ -1,7 +1,6 @@
 #include "station/objects/exchange/object_import.h"
 
 #include "common/text/utf8_mark.h"
-#include "platform/process.h"
 #include "platform/storage/files.h"
 #include "platform/storage/installation.h"
 #include "station/core/json.h"
@@ -146,7 +145,7 @@ void Report(const ReferenceData& data, const ImportFlags& flags, OperatorInterfa
     if (!written)
         ui.Notify({"Не удалось записать отчёт об импорте.\r\n" + written.Reason()});
     else
-        platform::OpenWithDefaultProgram(ImportReportPath(), ui.Teller());
+        ui.Open(ImportReportPath());
 }
 
 QString WarnOfImportedGroups(const ReferenceData& data, const ImportFlags& flags)
