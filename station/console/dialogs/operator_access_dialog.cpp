@@ -8,31 +8,22 @@ namespace {
 constexpr auto kRefusalTime = 1s;
 constexpr int kFieldWidth = 260;
 
-/// Emits `activated` only for a choice from the opened list: a step with an arrow key may not be the last.
-class OperatorList : public QComboBox {
-public:
-    explicit OperatorList(const OperatorLogin& login)
-    {
-        setObjectName("operator");
-        for (const s_OperatorRecord& record : login.Choices())
-            addItem(record.name, record.number);
-        // A new station has only its emergency chief, and nobody who worked last.
-        if (count() > 1)
-            ComboSelectByItemData(this, login.Preselected().value_or(kNoOperator));
-    }
-
-private:
-    void keyPressEvent(QKeyEvent* event) override
-    {
-        const QSignalBlocker steps(this);
-        QComboBox::keyPressEvent(event);
-    }
-};
+QComboBox* MakeOperatorList(const OperatorLogin& login)
+{
+    std::vector<ComboEntry> entries;
+    for (const s_OperatorRecord& record : login.Choices())
+        entries.push_back({record.name, record.number});
+    QComboBox* list = MakeCombo("operator", entries);
+    // A new station has only its emergency chief, and nobody who worked last.
+    if (entries.size() > 1)
+        ComboSelectByItemData(list, login.Preselected().value_or(kNoOperator));
+    return list;
+}
 
 } // namespace
 
 COperAccessDialog::COperAccessDialog(QWidget* parent, const OperatorLogin& login)
-    : FormDialog(parent, "operatorAccess", "Ввод пароля"), m_login(login), m_operators(new OperatorList(login)),
+    : FormDialog(parent, "operatorAccess", "Ввод пароля"), m_login(login), m_operators(MakeOperatorList(login)),
       m_password(MakePasswordEdit("password"))
 {
     QLineEdit* workstation = MakeEdit("workstation", 0, QString::number(login.Workstation()));
@@ -43,10 +34,10 @@ COperAccessDialog::COperAccessDialog(QWidget* parent, const OperatorLogin& login
     Add(FormRows({{"Оператор", m_operators}, {"Пароль", m_password}, {"Рабочая станция", workstation}}));
     AddOkCancel("OK", login.CancelCaption());
     layout()->setSizeConstraint(QLayout::SetFixedSize);
-    const auto goToPassword = [this] { m_password->setFocus(); };
-    connect(m_operators, qOverload<int>(&QComboBox::activated), this, goToPassword);
+    // From the opened list only: the list's own `activated` also comes with each arrow key, which may not be the last.
+    connect(m_operators->view()->parent(), SIGNAL(itemSelected(QModelIndex)), m_password, SLOT(setFocus()));
     if (m_operators->currentIndex() >= 0)
-        goToPassword();
+        m_password->setFocus();
 }
 
 bool COperAccessDialog::Apply()
