@@ -14,7 +14,6 @@
 #include <QFont>
 #include <QMessageBox>
 #include <QStyle>
-#include <QStyleFactory>
 
 namespace {
 
@@ -43,8 +42,8 @@ private:
 /// The lamps and the rows of the tables have fixed heights and colours, which the desktop's own may not fit.
 void UseOwnLook()
 {
-    const std::unique_ptr<QStyle> fusion(QStyleFactory::create("Fusion"));
-    QApplication::setPalette(fusion->standardPalette());
+    QApplication::setStyle("Fusion");
+    QApplication::setPalette(QApplication::style()->standardPalette());
     QFont font("Arial");
     font.setStyleHint(QFont::SansSerif);
     font.setPixelSize(12);
