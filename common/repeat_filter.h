@@ -85,7 +85,7 @@ public:
     }
 
 private:
-    static constexpr std::size_t kMostWaiting = 64; ///< Of one object.
+    static constexpr std::size_t kMostWaiting = 256; ///< Of one object, for each of its zones.
 
     /// With the computer's sleep, or an alarm could pass for a repeat of yesterday's.
     static Duration Now() { return platform::MonotonicNowWithSleep(); }
@@ -129,7 +129,7 @@ private:
     Case CaseOf(const Entry& entry, const Report& report)
     {
         const ReportedState& state = report.state;
-        const Waiting* waiting = LastWaiting(state.subject);
+        const Waiting* waiting = LastWaiting(state);
         const bool isAnswer = waiting && waiting->report.state.says != state.says;
         const Word& told = m_subjects[state.subject].LastAgainst(state.says);
         const bool isTakenBack = told.order > entry.last.order;
@@ -164,11 +164,14 @@ private:
         return {RepeatVerdict::Repeated};
     }
 
-    const Waiting* LastWaiting(const ReportSubject& subject)
+    /// Among the "4+2" codes of an object, those of other zones may have come since the one that the report answers.
+    const Waiting* LastWaiting(const ReportedState& state)
     {
-        const std::vector<Waiting>& waiting = m_waiting[subject.object];
-        const auto last = std::find_if(waiting.rbegin(), waiting.rend(),
-                                       [&subject](const Waiting& old) { return old.report.state.subject == subject; });
+        const std::vector<Waiting>& waiting = m_waiting[state.subject.object];
+        const auto last = std::find_if(waiting.rbegin(), waiting.rend(), [&state](const Waiting& old) {
+            const ReportedState& other = old.report.state;
+            return other.subject == state.subject && !(state.isVague && other.says == state.says);
+        });
         return last != waiting.rend() ? &*last : nullptr;
     }
 
