@@ -70,9 +70,12 @@ public:
     std::vector<Message> TakeLastWords() { return TakeLastWordsBy(Now()); }
     /// For the exit: does not wait for the ends of the windows.
     std::vector<Message> TakeAllLastWords() { return TakeLastWordsBy(Duration::max()); }
+    /// Before it is armed or disarmed. What is still unclear by then counts as a late copy.
     std::vector<Message> TakeLastWordsOf(const s_object_address& object)
     {
-        return Release(m_waiting[object], Duration::max());
+        std::vector<Waiting>& waiting = m_waiting[object];
+        std::erase_if(waiting, [](const Waiting& old) { return old.isUnclear; });
+        return Release(waiting, Duration::max());
     }
 
     /// What waits follows its object to another number.
@@ -160,7 +163,7 @@ private:
         // It may never be told, but it has late copies too.
         if (!isUnclear)
             entry.last.origin = report.origin;
-        waiting.push_back({report, window, entry.windowEnd, isUnclear, message});
+        waiting.push_back({report, window, isUnclear ? entry.lifeEnd : entry.windowEnd, isUnclear, message});
         return {RepeatVerdict::Repeated};
     }
 
@@ -190,9 +193,9 @@ private:
     Result PassOn(Entry& entry, const Report& report, Duration window)
     {
         Result result{RepeatVerdict::New};
-        std::vector<Waiting>& waiting = Settle(report, false);
+        Settle(report, false);
         if (report.state.MayArm())
-            result.lastWords = Release(waiting, Duration::max());
+            result.lastWords = TakeLastWordsOf(report.state.subject.object);
         Remember(entry, report, window);
         return result;
     }

@@ -102,6 +102,7 @@ TEST_F(RepeatFilterTest, WhatWaitsGoesAheadOfAnArming)
         {"K0 C1 K2 C3 K4 D5 C6 D5 F7", "K0 C1 K2 C3 K4 D5 F7"},
         {"K0 C1 K2 C3 K4 D5 C6 A7", "K0 C1 K2 C3 K4 D5 C6 A7"},
         {"K0 C1 K2 C3 K4 q5", "K0 C1 K2 C3 K4 q5"},
+        {"Ka1 Ca2 Kb7 Da3 Cb8 Db9", "Ka1 Ca2 Da3"},
     };
     for (const auto& [reports, passed] : cases)
         EXPECT_EQ(PassedOf(reports), passed) << reports;
