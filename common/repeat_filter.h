@@ -128,10 +128,19 @@ private:
 
     enum class Case { Copy, PerhapsCopy, Later, Now };
 
+    /// Whichever way the object is armed.
+    static ReportSubject ArmingOf(const s_object_address& object) { return {object, ~0u}; }
+
     /// Of a report whose window still runs.
     Case CaseOf(const Entry& entry, const Report& report)
     {
         const ReportedState& state = report.state;
+        // After an arming it is another one, even where nobody has told the end of the first.
+        const Word& arming = m_subjects[ArmingOf(state.subject.object)].last;
+        if (arming.order > entry.last.order &&
+            KinshipOf(report.origin, entry.last.origin, arming.origin) == Kinship::New)
+            return Case::Now;
+
         const Waiting* waiting = LastWaiting(state);
         const bool isAnswer = waiting && waiting->report.state.says != state.says;
         const Word& told = m_subjects[state.subject].LastAgainst(state.says);
@@ -214,6 +223,8 @@ private:
             subject.lastOther = subject.last;
         subject.last = entry.last;
         subject.lifeEnd = entry.lifeEnd;
+        if (report.state.kind == ReportedState::Arming)
+            m_subjects[ArmingOf(report.state.subject.object)] = subject;
     }
 
     /// In the order of their arrival: what is due takes along what came before it.

@@ -15,14 +15,14 @@ ReportedState ReportedStateOf(const AlarmAttributes& event)
     if (const LinkReport link{code, event.dataWord}; link == kLinkBack || IsLinkLoss(link))
         return {{object, kMessBusError, kLinkBack.data}, link != kLinkBack, Link};
     if (code == kMessArmed || code == kMessDisarmed || code == kMessAccess)
-        return {{object, kMessArmed}, code == kMessArmed, Arming};
+        return {{object, kMessArmed}, code == kMessArmed, code == kMessArmed ? Arming : Disarming};
     if (code == kMessCode4p2)
         return {{object, code}, 1 + event.dataWord, Ordinary, true};
     if (event.CID_) {
         const auto& [qualifier, signal, group, userOrZone] = *event.CID_;
         // Opening and closing, whoever does it and however late.
         if (const int tens = signal / 10; tens == 40 || tens == 44 || tens == 45)
-            return {{object, code, group}, qualifier, Arming};
+            return {{object, code, group}, qualifier, qualifier ? Arming : Disarming};
         return {{object, code, quint32(signal << 16 | group << 8 | userOrZone)}, qualifier == 0};
     }
 
@@ -32,7 +32,7 @@ ReportedState ReportedStateOf(const AlarmAttributes& event)
         return {{object, row.endedBy, item}, true};
     // By these the station arms and disarms too.
     const bool isPeriodic = code == kMessProtectionPeriodic || code == kMessTestPeriodic;
-    return {{object, code, item}, ReportedState::kCalm, isPeriodic ? Arming : Ordinary};
+    return {{object, code, item}, ReportedState::kCalm, isPeriodic ? Disarming : Ordinary};
 }
 
 ReportOrigin OriginOf(const s_decoded_six_bytes& record)

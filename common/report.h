@@ -24,6 +24,7 @@ struct ReportedState {
         Ordinary,
         Link,   ///< Each return and loss is news: the station itself gives a lost link some time to return.
         Arming, ///< Each change is news, and decides what an alarm means.
+        Disarming,
     };
     static constexpr std::uint32_t kCalm = 0;
 
@@ -33,7 +34,7 @@ struct ReportedState {
     bool isVague = false; ///< A "4+2" code: only the object's own table knows what it says, so it may be an arming.
 
     /// What was said of the object before must be told before.
-    bool MayArm() const { return kind == Arming || isVague; }
+    bool MayArm() const { return kind == Arming || kind == Disarming || isVague; }
 };
 
 /// An event that no other takes back has a subject of its own.

@@ -108,6 +108,19 @@ TEST_F(RepeatFilterTest, WhatWaitsGoesAheadOfAnArming)
         EXPECT_EQ(PassedOf(reports), passed) << reports;
 }
 
+TEST_F(RepeatFilterTest, AnAlarmAfterAnArmingIsNewButItsCopiesAreNot)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        // Somebody walks about before he leaves, and a burglar comes.
+        {"K0 C1 K2 C3 A4 K5 C6", "K0 C1 K2 C3 A4 K5 C6"},
+        // Some panels tell no end of an alarm once they are disarmed.
+        {"K0 D1 K2 A3 K4 K4 K0", "K0 D1 A3 K4"},
+        {"Ka1 Aa2 Ka1 Kb7", "Ka1 Aa2"},
+    };
+    for (const auto& [reports, passed] : cases)
+        EXPECT_EQ(PassedOf(reports), passed) << reports;
+}
+
 TEST_F(RepeatFilterTest, AnUnclear4p2CodeIsACopy)
 {
     const std::pair<const char*, const char*> cases[] = {

@@ -248,7 +248,7 @@ void ApplyContactIdMessage(ActionTarget& target, const DecodedMessage& message)
         target.MarkForFireService(kFireMarkWarning);
 }
 
-bool TableArmsOrDisarms(const ReferenceData& data, const CObjectCondition& object, const CJournalElement& row)
+std::optional<bool> TableArms(const ReferenceData& data, const CObjectCondition& object, const CJournalElement& row)
 {
     Action action = None;
     if (row.code == kMessCode4p2 && object.DEVICE_TYPE == kDeviceType4p2) {
@@ -258,7 +258,7 @@ bool TableArmsOrDisarms(const ReferenceData& data, const CObjectCondition& objec
         if (const auto entry = data.m_EventCodes.FindEntry(object.DEVICE_TYPE, s_CidCode::FromValue(row.contactId)))
             action = ActionOf(kContactIdActions, entry->action);
     }
-    return action == Arm || action == Disarm;
+    return action == Arm || action == Disarm ? std::optional(action == Arm) : std::nullopt;
 }
 
 bool Ends4p2Alarms(const CObjectCondition& object, quint16 code)

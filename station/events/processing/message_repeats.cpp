@@ -44,8 +44,8 @@ ReportedState StateOf(const DecodedMessage& message, const ReferenceData& data)
     if (!object)
         return state;
     const CJournalElement row{.code = message.code, .dataWord = message.DataValue(), .contactId = message.contactId};
-    if (TableArmsOrDisarms(data, *object, row))
-        state.kind = ReportedState::Arming;
+    if (const auto arms = TableArms(data, *object, row))
+        state.kind = *arms ? ReportedState::Arming : ReportedState::Disarming;
     if (message.code == kMessCode4p2)
         state.says = !Ends4p2Alarms(*object, message.data);
     return state;

@@ -84,7 +84,7 @@ bool WasArmedBefore(const CJournalElement& row, const ReferenceData& data)
     case kOperDisarmed:
         return true;
     default:
-        return object && TableArmsOrDisarms(data, *object, row) ? !row.wasArmed : row.wasArmed;
+        return object && TableArms(data, *object, row) ? !row.wasArmed : row.wasArmed;
     }
 }
 
