@@ -89,6 +89,7 @@ public:
 
 private:
     static constexpr std::size_t kMostWaiting = 256; ///< Of one object, for each of its zones.
+    static constexpr Duration kLatestCopy{30000};
 
     /// With the computer's sleep, or an alarm could pass for a repeat of yesterday's.
     static Duration Now() { return platform::MonotonicNowWithSleep(); }
@@ -132,13 +133,19 @@ private:
     static ReportSubject ArmingOf(const s_object_address& object) { return {object, ~0u}; }
 
     /// Of a report whose window still runs.
-    Case CaseOf(const Entry& entry, const Report& report)
+    Case CaseOf(const Entry& entry, const Report& report, Duration window)
     {
         const ReportedState& state = report.state;
+        // The windows of "4+2" codes are longer than copies take over another channel.
+        const bool isTooLate =
+            state.isVague && !report.origin.deviceTime && Now() + window > entry.lifeEnd + kLatestCopy;
+        const auto kinshipSince = [&](const ReportOrigin& since) {
+            const Kinship kinship = KinshipOf(report.origin, entry.last.origin, since);
+            return kinship == Kinship::Unclear && isTooLate ? Kinship::New : kinship;
+        };
         // After an arming it is another one, even where nobody has told the end of the first.
         const Word& arming = m_subjects[ArmingOf(state.subject.object)].last;
-        if (arming.order > entry.last.order &&
-            KinshipOf(report.origin, entry.last.origin, arming.origin) == Kinship::New)
+        if (arming.order > entry.last.order && kinshipSince(arming.origin) == Kinship::New)
             return Case::Now;
 
         const Waiting* waiting = LastWaiting(state);
@@ -148,8 +155,7 @@ private:
         if (!isAnswer && !isTakenBack)
             return Case::Copy;
 
-        const Kinship kinship =
-            KinshipOf(report.origin, entry.last.origin, isAnswer ? waiting->report.origin : told.origin);
+        const Kinship kinship = kinshipSince(isAnswer ? waiting->report.origin : told.origin);
         if (kinship == Kinship::New || (kinship == Kinship::Unclear && state.kind == ReportedState::Link)) {
             const bool isTooSoon = entry.wasNewsAgain && Now() <= entry.windowEnd;
             return isTakenBack && (!isTooSoon || state.kind != ReportedState::Ordinary) ? Case::Now : Case::Later;
@@ -162,7 +168,7 @@ private:
 
     Result CheckAgain(Entry& entry, const Report& report, Duration window, const Message& message)
     {
-        const Case news = CaseOf(entry, report);
+        const Case news = CaseOf(entry, report, window);
         if (news == Case::Copy)
             return {RepeatVerdict::Repeated};
         const bool isUnclear = news == Case::PerhapsCopy;

@@ -386,6 +386,26 @@ TEST_F(ProcessorTest, TheCardTellsWhich4p2CodeOfThePanelTakesAnAlarmBack)
     }
 }
 
+TEST_F(ProcessorTest, A4p2AlarmOverAnotherChannelIsALateCopyOnlyForHalfAMinute)
+{
+    AddObject({100, 1}, [](ObjectConfig& card) { MakeHome(card, kDeviceType4p2); });
+    const auto receive = [this](quint8 code, quint8 channel) {
+        s_decoded_six_bytes record = AlarmRecord({100, 1}, kMessCode4p2, code);
+        record.HDR = '&';
+        record.CHAN.CanPER = channel;
+        processor.ProMes_ProcessAlarmRecord(record);
+    };
+    receive(12, 0);
+    receive(32, 0);
+    Pass(5s);
+    receive(12, 1);
+    EXPECT_EQ(CommittedRows(), 2);
+    // Somebody has cut the cable.
+    Pass(30s);
+    receive(12, 1);
+    EXPECT_EQ(CommittedRows(), 3);
+}
+
 TEST_F(ProcessorTest, AFlappingZonesLastStateFollowsARenumberingAndIsJournaledAtExit)
 {
     constexpr s_ObjAddr kMoved{13, 1};
