@@ -53,13 +53,17 @@ ReportOrigin OriginOf(const s_decoded_six_bytes& record)
 
 Kinship KinshipOf(const ReportOrigin& report, const ReportOrigin& earlier, const ReportOrigin& since)
 {
-    if (report.deviceTime && earlier.deviceTime && since.deviceTime) {
-        if (*report.deviceTime >= *since.deviceTime && report.deviceTime != earlier.deviceTime)
-            return Kinship::New;
-        return report.deviceTime == since.deviceTime ? Kinship::Unclear : Kinship::Copy;
-    }
+    const bool isTimed = report.deviceTime && earlier.deviceTime && since.deviceTime;
+    if (isTimed && *report.deviceTime >= *since.deviceTime && report.deviceTime != earlier.deviceTime)
+        return Kinship::New;
+    if (isTimed && report.deviceTime != since.deviceTime)
+        return Kinship::Copy;
     if (report.device != earlier.device || report.channel != earlier.channel)
         return Kinship::Unclear;
+    if (report.packet != earlier.packet)
+        return Kinship::New;
+    if (since.packet != earlier.packet)
+        return Kinship::Copy;
     // Some devices do not count their packets.
-    return report.packet == earlier.packet && since.packet != earlier.packet ? Kinship::Copy : Kinship::New;
+    return isTimed ? Kinship::Unclear : Kinship::New;
 }

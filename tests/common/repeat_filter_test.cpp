@@ -159,6 +159,14 @@ TEST(ReportedState, OppositeReportsHaveOneSubject)
     EXPECT_NE(stateOf(80, 3).subject, stateOf(81, 4).subject);
 }
 
+TEST(KinshipOf, WithinOneSecondOfTheDevicesClockThePacketTells)
+{
+    const auto in = [](quint32 packet) { return ReportOrigin{.deviceTime = 5s, .channel = 1, .packet = packet}; };
+    EXPECT_EQ(KinshipOf(in(3), in(1), in(2)), Kinship::New);
+    EXPECT_EQ(KinshipOf(in(1), in(1), in(2)), Kinship::Copy);
+    EXPECT_EQ(KinshipOf(in(1), in(1), in(1)), Kinship::Unclear);
+}
+
 TEST_F(RepeatFilterTest, AnAlarmFromBeforeTheComputersSleepHasNoRepeats)
 {
     TestClock clock;
