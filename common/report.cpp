@@ -54,10 +54,10 @@ ReportOrigin OriginOf(const s_decoded_six_bytes& record)
 Kinship KinshipOf(const ReportOrigin& report, const ReportOrigin& earlier, const ReportOrigin& since)
 {
     const bool isTimed = report.deviceTime && earlier.deviceTime && since.deviceTime;
-    if (isTimed && *report.deviceTime >= *since.deviceTime && report.deviceTime != earlier.deviceTime)
-        return Kinship::New;
-    if (isTimed && report.deviceTime != since.deviceTime)
-        return Kinship::Copy;
+    if (isTimed && (report.deviceTime != earlier.deviceTime || report.deviceTime != since.deviceTime)) {
+        const bool isLater = report.deviceTime > earlier.deviceTime && report.deviceTime >= since.deviceTime;
+        return isLater ? Kinship::New : Kinship::Copy;
+    }
     if (report.device != earlier.device || report.channel != earlier.channel)
         return Kinship::Unclear;
     if (report.packet != earlier.packet)

@@ -98,6 +98,7 @@ TEST_F(RepeatFilterTest, WhatWaitsGoesAheadOfAnArming)
         // What was never told has late copies too.
         {"K0 C1 K2 C3 K4 C5 D6 K4", "K0 C1 K2 C3 D6"},
         {"Ka1 Ca2 Ka3 Ca4 Ka5 Ca6 Da7 Ka5", "Ka1 Ca2 Ka3 Ca4 Da7"},
+        {"K0 C1 K2 C3 K3 C4 K5 K3 C6 D7 K5", "K0 C1 K2 C3 D7"},
         // A copy of the disarming takes nothing along, but the next arming does.
         {"K0 C1 K2 C3 K4 D5 C6 D5 F7", "K0 C1 K2 C3 K4 D5 F7"},
         {"K0 C1 K2 C3 K4 D5 C6 A7", "K0 C1 K2 C3 K4 D5 C6 A7"},
