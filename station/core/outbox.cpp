@@ -4,19 +4,21 @@ using namespace std::chrono_literals;
 
 namespace {
 
-/// The next attempt is the last and must not fall into the same outage.
+/// There are few further attempts, and they must not fall into the same outage.
 constexpr auto kPauseAfterDoubt = 1min;
 constexpr int kMaxRefusals = 3;
 constexpr int kMaxDoubts = 2;
+constexpr int kMaxEmergencyDoubts = 5; // Rather five times than never.
 
 } // namespace
 
-bool SendHistory::AllowsRetryAfter(SendOutcome outcome, quint64 sentByNow, std::chrono::milliseconds pause)
+bool SendHistory::AllowsRetryAfter(SendOutcome outcome, bool isEmergency, quint64 sentByNow,
+                                   std::chrono::milliseconds pause)
 {
     ++m_attempts;
     if (outcome == SendOutcome::Doubtful) {
         m_pause.Start(kPauseAfterDoubt);
-        return ++m_doubts < kMaxDoubts;
+        return ++m_doubts < (isEmergency ? kMaxEmergencyDoubts : kMaxDoubts);
     }
     if (outcome == SendOutcome::PutOff) {
         m_pause.Start(pause);

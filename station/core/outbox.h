@@ -9,7 +9,7 @@ enum class SendOutcome {
     NotReady,   ///< The sender could not even try; the message is not to blame.
     Refused,    ///< It has certainly not gone out.
     PutOff,     ///< Refused by a service that is overloaded, whatever the message.
-    Doubtful,   ///< It may have gone out, or was judged for good: worth one more attempt.
+    Doubtful,   ///< It may have gone out, or was judged for good: worth one more attempt, an emergency four.
     Unsendable, ///< No further attempt can help.
 };
 
@@ -17,7 +17,7 @@ enum class SendOutcome {
 class SendHistory {
 public:
     /// False when the message is to be given up. `sentByNow` counts the messages that the sender has sent.
-    bool AllowsRetryAfter(SendOutcome outcome, quint64 sentByNow, std::chrono::milliseconds pause);
+    bool AllowsRetryAfter(SendOutcome outcome, bool isEmergency, quint64 sentByNow, std::chrono::milliseconds pause);
     /// For a message of several parts, each of which has attempts of its own.
     void BeginNextPart() { m_attempts = m_refusals = m_doubts = 0; }
 
@@ -72,13 +72,16 @@ public:
         m_waiting.clear();
     }
 
-    /// Since the oldest message was pushed that has not been settled; 0 when there is none.
-    std::chrono::milliseconds LongestWait() const
+    /// How long messages have waited while none was sent, or an emergency whatever was sent; 0 when there is none.
+    std::chrono::milliseconds StandsStillFor() const
     {
         const std::lock_guard lock(m_mutex);
-        std::chrono::milliseconds longest = m_inFlight ? m_inFlight->Age() : 0ms;
+        const auto waitOf = [sinceSent = m_sinceSent.GetElapsed()](const Entry& entry) {
+            return entry.message.isEmergency ? AgeOf(entry) : std::min(AgeOf(entry), sinceSent);
+        };
+        std::chrono::milliseconds longest = m_inFlight ? waitOf(*m_inFlight) : 0ms;
         for (const Entry& entry : m_waiting)
-            longest = std::max(longest, AgeOf(entry));
+            longest = std::max(longest, waitOf(entry));
         return longest;
     }
 
@@ -100,7 +103,7 @@ public:
             return std::nullopt;
         Entry entry = std::move(*due);
         m_waiting.erase(due);
-        m_inFlight = entry.history;
+        m_inFlight = entry;
         return entry;
     }
 
@@ -109,11 +112,12 @@ public:
         const std::lock_guard lock(m_mutex);
         m_inFlight.reset();
         m_isOthersTurn = entry.message.isEmergency && outcome != SendOutcome::Sent && outcome != SendOutcome::NotReady;
-        if (outcome == SendOutcome::Sent)
+        if (outcome == SendOutcome::Sent) {
             ++m_sent;
-        else if (outcome == SendOutcome::NotReady)
+            m_sinceSent.Restart();
+        } else if (outcome == SendOutcome::NotReady)
             m_waiting.push_front(std::move(entry));
-        else if (entry.history.AllowsRetryAfter(outcome, m_sent, m_pause))
+        else if (entry.history.AllowsRetryAfter(outcome, entry.message.isEmergency, m_sent, m_pause))
             m_waiting.push_back(std::move(entry));
         else
             m_giveUp(entry.message);
@@ -145,7 +149,8 @@ private:
     const std::function<void(const Message&)> m_giveUp;
     mutable std::mutex m_mutex;
     std::deque<Entry> m_waiting;
-    std::optional<SendHistory> m_inFlight;
+    std::optional<Entry> m_inFlight;
     quint64 m_sent = 0;
+    s_TickTimer m_sinceSent{1h};
     bool m_isOthersTurn = false; ///< After a refused emergency: its number may be at fault.
 };

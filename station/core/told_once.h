@@ -8,12 +8,16 @@
 /// Names that the operator is told once each, a few in a notice, since there may be any number of them.
 class ToldOnce {
 public:
+    explicit ToldOnce(std::chrono::milliseconds pause = 10min) : m_pause(s_TickTimer::Expired(pause)) {}
+
     void Note(const QString& name);
-    /// The new names, as in "1, 2 и ещё 3". Empty within ten minutes of the last ones.
+    /// The new names, as in "1, 2 и ещё 3". Empty during the pause after the last ones.
     QString TakeNew();
+    /// Whoever has been told of is new again.
+    void Forget() { m_known = {m_waiting.begin(), m_waiting.end()}; }
 
 private:
     QSet<QString> m_known; ///< Told, or waiting to be.
     QStringList m_waiting;
-    s_TickTimer m_pause = s_TickTimer::Expired(10min);
+    s_TickTimer m_pause;
 };

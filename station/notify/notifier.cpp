@@ -131,11 +131,12 @@ void Notifier::PublishWays()
 
 void Notifier::NoteMissingWay(const s_SendQueueItem& item)
 {
-    const bool isTechnician = item.wayGuid == m_a_SendWays_GetGuidOfDefaultWay(m_ways, e_defaultness_ForTechnic);
+    const bool isTechnician =
+        !item.isEmergency && item.wayGuid == m_a_SendWays_GetGuidOfDefaultWay(m_ways, e_defaultness_ForTechnic);
     if (isTechnician && item.recipient.isEmpty())
         return; // The station has none.
     const QString who = isTechnician ? "техник" : ObjAddrFormat(item.object, false, ObjAddrStyle::Usual());
-    m_wrongAddresses.Note(QString("%1 (\"%2\")").arg(who, item.recipient));
+    (item.isEmergency ? m_unsentEmergencies : m_wrongAddresses).Note(QString("%1 (\"%2\")").arg(who, item.recipient));
 }
 
 /// Nothing for a way that cannot send.
@@ -204,8 +205,15 @@ void Notifier::AskDeliveryStatuses()
 /// Rarely, and always in the same words: an outage fails hundreds, and one box is enough for them.
 void Notifier::TellOperator()
 {
-    const auto longestWait = std::max({m_mail.LongestWait(), m_smsService.LongestWait(),
-                                       m_modemQueues ? m_modemQueues->Waiting().LongestWait() : 0ms});
+    if (const QString objects = m_unsentEmergencies.TakeNew(); !objects.isEmpty()) {
+        m_unsentEmergencies.Forget();
+        m_operator.Notify(
+            {.text = "СМС в МЧС не отправлены, так как для номера нет способа отправки:\n" + objects +
+                     "\n\nПозвоните в МЧС! Затем проверьте номер (без пробелов и дефисов) и настройки «Почта и SMS».",
+             .severity = Severity::Error});
+    }
+    const auto longestWait = std::max({m_mail.StandsStillFor(), m_smsService.StandsStillFor(),
+                                       m_modemQueues ? m_modemQueues->Waiting().StandsStillFor() : 0ms});
     const bool isStuck = longestWait > kLongestWait;
     if (const QString addresses = m_wrongAddresses.TakeNew(); !addresses.isEmpty())
         m_operator.Notify(

@@ -65,6 +65,7 @@ private:
     bool m_hasLosses = false; ///< Of which the operator does not know yet.
     QString m_uselessWay;     ///< The same: its provider cannot send.
     ToldOnce m_wrongAddresses;
+    ToldOnce m_unsentEmergencies{1min};
 
     SharedSendWays m_shared;
     SendResultQueue m_results;

@@ -21,7 +21,7 @@ public:
 
     /// Breaks off the request in flight, and forgets what waits.
     void StopThread();
-    std::chrono::milliseconds LongestWait() const { return m_waiting.LongestWait(); }
+    std::chrono::milliseconds StandsStillFor() const { return m_waiting.StandsStillFor(); }
 
 private:
     void Run(const std::stop_token& stop);

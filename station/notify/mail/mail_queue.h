@@ -17,7 +17,7 @@ public:
     void Push(const s_SendingMessageContentAndStatus& mail);
     /// Breaks off the mail in flight, and forgets it and those that wait.
     void Stop();
-    std::chrono::milliseconds LongestWait() const { return m_waiting.LongestWait(); }
+    std::chrono::milliseconds StandsStillFor() const { return m_waiting.StandsStillFor(); }
 
 private:
     void Run(const std::stop_token& stop);

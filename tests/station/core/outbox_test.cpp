@@ -72,6 +72,35 @@ TEST_F(OutboxTest, WhatMayHaveGoneOutIsTriedOnceMoreAMinuteLater)
     EXPECT_THAT(givenUp, ElementsAre(1));
 }
 
+TEST_F(OutboxTest, AnEmergencyOutlivesAnOutageThatLeavesEachOfItsAttemptsInDoubt)
+{
+    box.Push({1, true});
+    for (int attempt = 0; attempt < 4; ++attempt)
+        EXPECT_THAT(TryAll(61s, {{1, SendOutcome::Doubtful}}), ElementsAre(1));
+    EXPECT_THAT(givenUp, IsEmpty());
+    EXPECT_THAT(TryAll(61s, {{1, SendOutcome::Doubtful}}), ElementsAre(1));
+    EXPECT_THAT(givenUp, ElementsAre(1));
+}
+
+TEST_F(OutboxTest, ALongQueueStandsStillOnlyWhileNothingLeavesAndAnEmergencyWaitsByItself)
+{
+    const std::map<int, SendOutcome> outcomes{{1, SendOutcome::Refused}, {2, SendOutcome::Sent}};
+    for (const bool isEmergency : {false, true}) {
+        clock.Advance(10min);
+        box.Push({1, isEmergency});
+        EXPECT_EQ(box.StandsStillFor(), 0ms);
+        TryAll(2min, outcomes);
+        EXPECT_EQ(box.StandsStillFor(), 2min);
+        box.Push({2});
+        TryAll(0ms, outcomes);
+        clock.Advance(1min);
+        EXPECT_EQ(box.StandsStillFor(), isEmergency ? 3min : 1min);
+        auto inFlight = box.TakeDue().value();
+        EXPECT_EQ(box.StandsStillFor(), isEmergency ? 3min : 1min);
+        box.Settle(std::move(inFlight), SendOutcome::Unsendable);
+    }
+}
+
 TEST_F(OutboxTest, EmergenciesGoFirstAndARefusedOneLetsOthersTryInBetween)
 {
     box.Push({1});

@@ -171,6 +171,25 @@ TEST_F(NotifierTest, TheOperatorHearsOfEverybodyWhoHasNoWay)
     EXPECT_FALSE(isTold(byAddress, kPhone)) << "the operator has switched it off";
 }
 
+TEST_F(NotifierTest, EachEmergencyWithoutAWayIsToldWithinAMinute)
+{
+    notifier.Send({QUuid::createUuid(), "Тревога", "12-34", {7, 1}});
+    notifier.SmsHttp_UpdateQueueRows();
+    const auto newNotices = [&](const std::vector<quint16>& fires) {
+        const auto before = ui.Notices().size();
+        for (const quint16 object : fires)
+            notifier.Send({QUuid::createUuid(), "Пожар", kPhone, {object, 1}, true});
+        notifier.SmsHttp_UpdateQueueRows();
+        return ui.Notices().size() - before;
+    };
+    EXPECT_EQ(newNotices({15}), 1u);
+    EXPECT_EQ(newNotices({15, 16, 15}), 0u);
+    clock.Advance(61s);
+    EXPECT_EQ(newNotices({}), 1u);
+    EXPECT_TRUE(ui.WasTold("МЧС не отправлены, так как для номера нет способа отправки:\n"
+                           "15 / 1 (\"+79001234567\"), 16 / 1 (\"+79001234567\")\n"));
+}
+
 TEST_F(NotifierTest, OneWrongAddressDoesNotHideThatOthersGetNothing)
 {
     modem.Push({kPhone, "Тревога"});
