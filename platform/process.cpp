@@ -5,6 +5,7 @@
 
 #include <langinfo.h>
 #include <malloc.h>
+#include <strings.h>
 #include <sys/resource.h>
 #include <unistd.h>
 
@@ -33,10 +34,17 @@ bool IsMarked(qint64 id, const QString& mark)
     return environment.open(QIODevice::ReadOnly) && environment.readAll().split('\0').contains(QFile::encodeName(mark));
 }
 
+/// A library's own files and connections would stay open in the next program.
+void KeepFilesFromNextProgram()
+{
+    ::close_range(STDERR_FILENO + 1, ~0U, CLOSE_RANGE_CLOEXEC);
+}
+
 } // namespace
 
 Status StartDetached(const QString& program, const QStringList& arguments, const QString& workingFolder)
 {
+    KeepFilesFromNextProgram();
     if (program.isEmpty() || !QProcess::startDetached(program, arguments, workingFolder))
         return Failure{"не удалось запустить " + program};
     return {};
@@ -50,8 +58,7 @@ Status ReplaceThisProcess(const QString& program, const QStringList& arguments)
     std::ranges::transform(texts, std::back_inserter(pointers), [](QByteArray& text) { return text.data(); });
     pointers.push_back(nullptr);
 
-    // A library's own files and connections would stay open for ever.
-    ::close_range(STDERR_FILENO + 1, ~0U, CLOSE_RANGE_CLOEXEC);
+    KeepFilesFromNextProgram();
     ::execv(pointers.front(), pointers.data());
     return Failure{"не удалось запустить " + program};
 }
@@ -85,6 +92,7 @@ void ShelteredProcess::setupChildProcess()
     // A logout sends it to every process of the user's session.
     std::signal(SIGHUP, SIG_IGN);
     confinement.Apply();
+    KeepFilesFromNextProgram();
 }
 
 std::vector<qint64> FindProcessesByFolder(const QString& variable, const QString& folder)
@@ -120,7 +128,8 @@ void EndMarkedProcess(qint64 id, const QString& mark, std::chrono::milliseconds 
 void UseUtf8WithoutLocale()
 {
     std::setlocale(LC_CTYPE, "");
-    if (qstrcmp(::nl_langinfo(CODESET), "ANSI_X3.4-1968") != 0)
+    // In Turkish "i" is not the small "I".
+    if (qstrcmp(::nl_langinfo(CODESET), "ANSI_X3.4-1968") != 0 && ::strcasecmp("I", "i") == 0)
         return;
     qputenv("LC_ALL", "C.UTF-8");
     std::setlocale(LC_CTYPE, "");

@@ -46,7 +46,8 @@ std::vector<qint64> FindProcessesByFolder(const QString& variable, const QString
 void EndMarkedProcess(qint64 id, const QString& mark, std::chrono::milliseconds patience);
 
 /// A process started without a locale, as by a service manager, gets UTF-8 for itself and the programs it starts.
-/// Libraries that convert file names through the locale refuse Russian ones otherwise.
+/// Libraries that convert file names through the locale refuse Russian ones otherwise. The same goes for a Turkish
+/// locale, under which Firebird cannot read its own configuration.
 void UseUtf8WithoutLocale();
 
 /// Lets the process have as many open files as the system allows: every connected device takes one.

@@ -1,5 +1,8 @@
 #include "platform/process.h"
 #include "platform/quit_signals.h"
+#include "tests/support/wait_for.h"
+
+#include <QTemporaryDir>
 
 #include <unistd.h>
 
@@ -56,6 +59,24 @@ TEST(ReplaceThisProcess, KeepsItsNumberButNoOpenFile)
     };
     EXPECT_EXIT(goOn(), testing::ExitedWithCode(7), "");
     EXPECT_FALSE(platform::ReplaceThisProcess("/absent", {}));
+}
+
+TEST(StartedProgram, InheritsNoOpenFile)
+{
+    const int openFile = ::dup(STDOUT_FILENO);
+    const QString script = QString("test -e /proc/$$/fd/%1; echo $? > new; mv new isClosed").arg(openFile);
+    const QTemporaryDir folder;
+    const auto isClosed = [&folder] {
+        QFile answer(folder.filePath("isClosed"));
+        return WaitFor([&answer] { return answer.open(QIODevice::ReadOnly); }) && answer.readAll() == "1\n" &&
+               answer.remove();
+    };
+    platform::ShelteredProcess child;
+    child.setWorkingDirectory(folder.path());
+    child.start("sh", {"-c", script});
+    EXPECT_TRUE(child.waitForFinished() && isClosed());
+    EXPECT_TRUE(platform::StartDetached("sh", {"-c", script}, folder.path()) && isClosed());
+    ::close(openFile);
 }
 
 } // namespace
