@@ -58,11 +58,12 @@ Status CopySystemFile(const QString& folder, const QString& name)
 
 /// At its first connection the client library takes over SIGTERM and SIGINT, to shut the engine down and exit while
 /// the station still has its last journal rows to write. This makes that first attempt and takes the signals back.
+/// Not with an empty name: that is the folder of the databases, for which the engine would make a second lock file.
 void StartClientLibrary()
 {
     platform::KeepQuitSignalHandlers([] {
         isc_db_handle none = 0;
-        isc_attach_database(StatusVector(), 0, "", &none, 0, nullptr);
+        isc_attach_database(StatusVector(), 0, "/none", &none, 0, nullptr);
     });
 }
 
