@@ -3,7 +3,6 @@
 #include "platform/sockets.h"
 
 #include <QDeadlineTimer>
-#include <QHostInfo>
 #include <QNetworkProxy>
 #include <QTcpServer>
 #include <QTcpSocket>
@@ -44,6 +43,7 @@ struct C_SOCKET_native_link::Connection {
     ConnectionState state;
     HttpRequestDetector opening;
     bool closing = false;
+    int lookup = 0;
 };
 
 C_SOCKET_native_link::C_SOCKET_native_link(const SocketEngineOptions& options, QObject* parent)
@@ -159,18 +159,20 @@ void C_SOCKET_native_link::AdoptClient(QTcpSocket* socket)
     connect(socket, &QTcpSocket::errorOccurred, this, [this, key] { CloseSoon(key); });
     connect(socket, &QTcpSocket::disconnected, this, [this, key] { CloseSoon(key); });
 
-    LookUpHostName(key, state.info.address);
+    // A slot and no function object: when the program quits, Qt calls that of a finished look-up once more, and
+    // crashes.
+    Find(key)->lookup = QHostInfo::lookupHost(state.info.address, this, SLOT(TakeHostName(QHostInfo)));
     UpdateListener();
     emit Opened(key);
 }
 
-void C_SOCKET_native_link::LookUpHostName(s_native_conn_key key, const QString& address)
+void C_SOCKET_native_link::TakeHostName(const QHostInfo& host)
 {
-    QHostInfo::lookupHost(address, this, [this, key, address](const QHostInfo& host) {
-        // Qt answers with the address itself when it has no name.
-        if (Connection* connection = Find(key); connection && host.hostName() != address)
+    // Qt answers with the address itself when it has no name.
+    for (const auto& [key, connection] : m_connections) {
+        if (connection->lookup == host.lookupId() && host.hostName() != connection->state.info.address)
             connection->state.info.hostName = host.hostName();
-    });
+    }
 }
 
 void C_SOCKET_native_link::CloseConnection(s_native_conn_key key)

@@ -6,6 +6,7 @@
 #include "station/network/engine/connection_state.h"
 
 #include <QHostAddress>
+#include <QHostInfo>
 #include <QObject>
 
 #include <memory>
@@ -100,6 +101,9 @@ signals:
     /// Twice a second, after the silent peers have been closed.
     void Checked();
 
+private slots:
+    void TakeHostName(const QHostInfo& host);
+
 private:
     struct Connection;
 
@@ -112,7 +116,6 @@ private:
     void AbandonAttempt();
     void FailAttempt();
     void AdoptClient(QTcpSocket* socket);
-    void LookUpHostName(s_native_conn_key key, const QString& address);
 
     void Deliver(s_native_conn_key key, const QByteArray& bytes);
     void DeliverArrived(s_native_conn_key key);
