@@ -1,5 +1,6 @@
 #include "receiver/shell/settings/settings_dialog.h"
 
+#include "platform/storage/files.h"
 #include "receiver/shell/controls.h"
 #include "receiver/shell/settings/cid_line_box.h"
 #include "receiver/shell/settings/common_page.h"
@@ -154,6 +155,14 @@ void CSettingsDialog::StoreToSettings()
 bool CSettingsDialog::MayBeSaved()
 {
     const QString file = ConfigJsonPath();
+    if (m_fileWasUnreadable && !s_settings().LoadFromFile(file) &&
+        QMessageBox::question(this, windowTitle(),
+                              QString("Файл %1 не читается. Его ключи и default_adminpass пропадут, и будут "
+                                      "действовать общеизвестные: приборы с другими приняты не будут!\n"
+                                      "Прежний файл останется под именем %2.\n\nСохранить новые настройки?")
+                                  .arg(file, platform::DamagedCopyPath(file)),
+                              QMessageBox::Yes | QMessageBox::No, QMessageBox::No) != QMessageBox::Yes)
+        return false;
     if (m_fileWasUnreadable && QFileInfo::exists(file) && s_settings().LoadFromFile(file)) {
         QMessageBox::warning(this, windowTitle(),
                              QString("Файл %1 исправлен, и приёмник уже работает по нему.\n"

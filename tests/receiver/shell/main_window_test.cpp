@@ -144,10 +144,14 @@ TEST_F(MainWindow, SaysThatTheSettingsCannotBeReadAndSavesNoneWithoutAPortUnaske
         m_script.Dialog([&](QWidget& dialog) {
             EXPECT_EQ(TextOf(dialog, "fendix4tech_port"), "0");
             Click(dialog, "Common_udp_3_ison");
-            m_script.Message("ни одной тревоги", QMessageBox::No);
+            m_script.Message("default_adminpass", QMessageBox::No);
+            Click(dialog, "saveBtn");
+            m_script.Message(ConfigJsonPath() + ".bad", QMessageBox::Yes).Message("ни одной тревоги", QMessageBox::No);
             Click(dialog, "saveBtn");
             EXPECT_TRUE(dialog.isVisible());
             Type(dialog, "Common_udp_3_port", QString::number(m_port));
+            if (button == QString("saveBtn"))
+                m_script.Message("default_adminpass", QMessageBox::Yes);
             Click(dialog, button);
         });
         Click(window, "mainMenuSettings");
