@@ -70,6 +70,7 @@ void StillRows::ShowFullPage(int added)
     m_waiting = m_waiting > page && m_waiting > added ? added : 0;
     ScrollTo(m_waiting);
     m_heldSince = platform::MonotonicNow();
+    m_timer.StartOnce(kRestOfMouse);
 }
 
 void StillRows::OnReset()

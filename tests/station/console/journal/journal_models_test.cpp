@@ -149,6 +149,7 @@ TEST_F(JournalGridTest, AFullPageOfWaitingRowsComesInBeforeAnyGoesPastUnseen)
     PointAt({50, 50});
     AddRows(page - 1);
     EXPECT_EQ(grid.topRow(), page - 1);
+    clock.Advance(2s);
     AddRows(1);
     EXPECT_EQ(grid.topRow(), 0);
 
@@ -158,7 +159,9 @@ TEST_F(JournalGridTest, AFullPageOfWaitingRowsComesInBeforeAnyGoesPastUnseen)
     EXPECT_EQ(grid.topRow(), 3);
     AddRows(1);
     EXPECT_EQ(grid.topRow(), 4) << "the rows do not stand still again";
-    clock.Advance(3s);
+    clock.Advance(2s);
+    EXPECT_EQ(grid.topRow(), 4) << "nobody has had time to read the page";
+    clock.Advance(1s);
     EXPECT_EQ(grid.topRow(), 0);
 }
 
