@@ -40,7 +40,7 @@ public:
     void SendSignal(int signal) { ::kill(static_cast<pid_t>(m_process.processId()), signal); }
 
 private:
-    QTemporaryDir m_folder;
+    QTemporaryDir m_folder{"/tmp/sound-XXXXXX"};
     QProcess m_process;
 };
 

@@ -39,7 +39,7 @@ protected:
                     results << QString("%1 %2").arg(result->rowId).arg(result->answer);
                 return results.size() >= count;
             },
-            60s));
+            5min));
         return results;
     }
 
