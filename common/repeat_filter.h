@@ -70,12 +70,14 @@ public:
     std::vector<Message> TakeLastWords() { return TakeLastWordsBy(Now()); }
     /// For the exit: does not wait for the ends of the windows.
     std::vector<Message> TakeAllLastWords() { return TakeLastWordsBy(Duration::max()); }
-    /// Before it is armed or disarmed. What is still unclear by then counts as a late copy.
+    /// Before it is armed or disarmed. A burglary alarm that is still unclear by then counts as a late copy.
     std::vector<Message> TakeLastWordsOf(const s_object_address& object)
     {
         std::vector<Waiting>& waiting = m_waiting[object];
-        std::erase_if(waiting, [](const Waiting& old) { return old.isUnclear; });
-        return Release(waiting, Duration::max());
+        std::vector<Waiting> clear;
+        std::ranges::copy_if(waiting, std::back_inserter(clear), std::not_fn(&Waiting::isUnclear));
+        std::erase_if(waiting, [](const Waiting& old) { return !old.isUnclear || old.report.state.isBurglary; });
+        return Release(clear, Duration::max());
     }
 
     /// What waits follows its object to another number.
@@ -129,29 +131,39 @@ private:
 
     enum class Case { Copy, PerhapsCopy, Later, Now };
 
-    /// Whichever way the object is armed.
-    static ReportSubject ArmingOf(const s_object_address& object) { return {object, ~0u}; }
+    /// Whichever way the object is armed, or disarmed.
+    static ReportSubject AnyOf(ReportedState::Kind kind, const s_object_address& object) { return {object, ~0u, kind}; }
 
     /// Of a report whose window still runs.
     Case CaseOf(const Entry& entry, const Report& report, Duration window)
     {
         const ReportedState& state = report.state;
-        // The windows of "4+2" codes are longer than copies take over another channel.
-        const bool isTooLate =
-            state.isVague && !report.origin.deviceTime && Now() + window > entry.lifeEnd + kLatestCopy;
-        const auto kinshipSince = [&](const ReportOrigin& since) {
-            const Kinship kinship = KinshipOf(report.origin, entry.last.origin, since);
-            return kinship == Kinship::Unclear && isTooLate ? Kinship::New : kinship;
-        };
-        // After an arming it is another one, even where nobody has told the end of the first.
-        const Word& arming = m_subjects[ArmingOf(state.subject.object)].last;
-        if (arming.order > entry.last.order && kinshipSince(arming.origin) == Kinship::New)
-            return Case::Now;
-
         const Waiting* waiting = LastWaiting(state);
         const bool isAnswer = waiting && waiting->report.state.says != state.says;
         const Word& told = m_subjects[state.subject].LastAgainst(state.says);
         const bool isTakenBack = told.order > entry.last.order;
+        // The windows of "4+2" codes are longer than copies take over another channel.
+        const bool isTooLate =
+            state.isVague && !report.origin.deviceTime && Now() + window > entry.lifeEnd + kLatestCopy;
+        // Nothing tells the late copy of a radio message from the next report. Armings must not wait for that, nor an
+        // alarm after them that nobody has taken back.
+        const bool isDoubtful = report.origin.isRadio && state.kind == ReportedState::Ordinary && !state.isVague &&
+                                (isAnswer || isTakenBack || state.says == ReportedState::kCalm);
+        const auto kinshipSince = [&](const ReportOrigin& since) {
+            const Kinship kinship = KinshipOf(report.origin, entry.last.origin, since);
+            if (kinship == Kinship::New && isDoubtful)
+                return Kinship::Unclear;
+            return kinship == Kinship::Unclear && isTooLate ? Kinship::New : kinship;
+        };
+        // After an arming it is another one, even where nobody has told the end of the first.
+        const Word& arming = m_subjects[AnyOf(ReportedState::Arming, state.subject.object)].last;
+        if (arming.order > entry.last.order && kinshipSince(arming.origin) == Kinship::New)
+            return Case::Now;
+        // A late copy must not sound for somebody who has come home.
+        const Word& disarming = m_subjects[AnyOf(ReportedState::Disarming, state.subject.object)].last;
+        if (state.isBurglary && disarming.order > std::max(entry.last.order, arming.order) &&
+            kinshipSince(disarming.origin) == Kinship::Unclear)
+            return Case::Copy;
         if (!isAnswer && !isTakenBack)
             return Case::Copy;
 
@@ -163,7 +175,7 @@ private:
         // When in doubt, the alarm stands, and only what may be a late copy of its end takes it back.
         const bool waitsAlready = waiting && waiting->report.key == report.key;
         const bool stands = state.says != ReportedState::kCalm ? !waitsAlready : isAnswer && waiting->isUnclear;
-        return kinship == Kinship::Unclear && stands && !state.isVague ? Case::PerhapsCopy : Case::Copy;
+        return kinship == Kinship::Unclear && (stands || isDoubtful) && !state.isVague ? Case::PerhapsCopy : Case::Copy;
     }
 
     Result CheckAgain(Entry& entry, const Report& report, Duration window, const Message& message)
@@ -229,8 +241,8 @@ private:
             subject.lastOther = subject.last;
         subject.last = entry.last;
         subject.lifeEnd = entry.lifeEnd;
-        if (report.state.kind == ReportedState::Arming)
-            m_subjects[ArmingOf(report.state.subject.object)] = subject;
+        if (report.state.kind == ReportedState::Arming || report.state.kind == ReportedState::Disarming)
+            m_subjects[AnyOf(report.state.kind, report.state.subject.object)] = subject;
     }
 
     /// In the order of their arrival: what is due takes along what came before it.

@@ -20,19 +20,21 @@ ReportedState ReportedStateOf(const AlarmAttributes& event)
         return {{object, code}, 1 + event.dataWord, Ordinary, true};
     if (event.CID_) {
         const auto& [qualifier, signal, group, userOrZone] = *event.CID_;
+        const int tens = signal / 10;
         // Opening and closing, whoever does it and however late.
-        if (const int tens = signal / 10; tens == 40 || tens == 44 || tens == 45)
+        if (tens == 40 || tens == 44 || tens == 45)
             return {{object, code, group}, qualifier, qualifier ? Arming : Disarming};
-        return {{object, code, quint32(signal << 16 | group << 8 | userOrZone)}, qualifier == 0};
+        return {.subject = {object, code, quint32(signal << 16 | group << 8 | userOrZone)},
+                .says = qualifier == 0,
+                .isBurglary = qualifier == 0 && tens == 13};
     }
 
     const DeviceCode& row = DeviceCodeOf(code);
     const std::uint32_t item = event.dataWord + (row.Has(kFromZero) ? 1 : 0);
     if (row.endedBy != 0)
-        return {{object, row.endedBy, item}, true};
-    // By these the station arms and disarms too.
+        return {.subject = {object, row.endedBy, item}, .says = true, .isBurglary = code == kMessZoneAlarm};
     const bool isPeriodic = code == kMessProtectionPeriodic || code == kMessTestPeriodic;
-    return {{object, code, item}, ReportedState::kCalm, isPeriodic ? Disarming : Ordinary};
+    return {{object, code, item}, ReportedState::kCalm, isPeriodic ? Periodic : Ordinary};
 }
 
 ReportOrigin OriginOf(const s_decoded_six_bytes& record)
@@ -42,11 +44,12 @@ ReportOrigin OriginOf(const s_decoded_six_bytes& record)
     const AlarmChannel& way = record.CHAN;
     ReportOrigin origin{.device = record.CONT.atr.uniqnum.IMEIorMAC,
                         .channel = way.CanPER | stationOf(way.srcRetr_) << 8 | stationOf(way.srcOrpu_) << 20,
-                        .packet = quint32(way.PackID << 8 | record.PackMesIndex)};
+                        .packet = quint32(way.PackID << 8 | record.PackMesIndex),
+                        .isRadio = way.srcRetr_ || way.srcOrpu_};
     // '$' and '&' packets bring no time, and a repeater's messages count from their arrival.
     const bool isTimed = record.HDR != '$' && record.HDR != '&' && !record.CONT.time_dev_was_null;
     const QDateTime time = BcdDateTimeToUtc(record.CONT.time_dev_utc);
-    if (isTimed && !way.srcRetr_ && !way.srcOrpu_ && time.isValid())
+    if (isTimed && !origin.isRadio && time.isValid())
         origin.deviceTime = std::chrono::milliseconds(time.toMSecsSinceEpoch());
     return origin;
 }

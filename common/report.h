@@ -25,16 +25,18 @@ struct ReportedState {
         Link,   ///< Each return and loss is news: the station itself gives a lost link some time to return.
         Arming, ///< Each change is news, and decides what an alarm means.
         Disarming,
+        Periodic, ///< By these the station arms and disarms too.
     };
     static constexpr std::uint32_t kCalm = 0;
 
     ReportSubject subject;
     std::uint32_t says = kCalm; ///< `kCalm` when all is in order or disarmed.
     Kind kind = Ordinary;
-    bool isVague = false; ///< A "4+2" code: only the object's own table knows what it says, so it may be an arming.
+    bool isVague = false;    ///< A "4+2" code: only the object's own table knows what it says, so it may be an arming.
+    bool isBurglary = false; ///< An alarm that means nothing once somebody has come home.
 
     /// What was said of the object before must be told before.
-    bool MayArm() const { return kind == Arming || kind == Disarming || isVague; }
+    bool MayArm() const { return kind >= Arming || isVague; }
 };
 
 /// An event that no other takes back has a subject of its own.
@@ -46,6 +48,7 @@ struct ReportOrigin {
     std::uint64_t device = 0;
     std::uint32_t channel = 0;
     std::uint32_t packet = 0; ///< Its number and, as far as is known, the report's place in it.
+    bool isRadio = false;     ///< Sent several times, also after newer ones. The packet is the repeater's.
 };
 
 ReportOrigin OriginOf(const s_decoded_six_bytes& record);

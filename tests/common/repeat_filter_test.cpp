@@ -12,15 +12,17 @@ namespace {
 constexpr auto kWindow = 30s;
 
 /// A small letter is a "4+2" code, and the others stand in the table. A number after it gives the device's time; a
-/// letter and a number are the channel and the packet of a device that sends none.
+/// letter and a number are the channel and the packet of a device that sends none. The channel "r" is the radio.
 class RepeatFilterTest : public testing::Test {
 protected:
     static ReportedState StateOf(char letter)
     {
         const std::map<char, std::pair<quint32, quint32>> events = {
-            {'K', {kMessZoneAlarm, 3}},   {'F', {kMessZoneFault, 3}}, {'C', {kMessZoneRestored, 3}},
-            {'A', {kMessArmed, 1}},       {'D', {kMessDisarmed, 1}},  {'L', {kMessBusError, 241}},
-            {'B', {kMessBusMessage, 245}}};
+            {'K', {kMessZoneAlarm, 3}},        {'F', {kMessZoneFault, 3}},
+            {'C', {kMessZoneRestored, 3}},     {'A', {kMessArmed, 1}},
+            {'D', {kMessDisarmed, 1}},         {'L', {kMessBusError, 241}},
+            {'B', {kMessBusMessage, 245}},     {'H', {kMessFire1, 3}},
+            {'E', {kMessFireZoneRestored, 3}}, {'P', {kMessProtectionPeriodic, 0}}};
         const auto [code, data] =
             std::islower(letter) ? std::pair{quint32(kMessCode4p2), quint32(letter)} : events.at(letter);
         return ReportedStateOf({.uniqnum = {{.n = 7}}, .kyrMesCod = code, .dataWord = data});
@@ -43,7 +45,8 @@ protected:
             const std::chrono::seconds time(isTimed ? std::stoi(word.substr(1)) : second);
             const ReportOrigin origin{.deviceTime = isTimed ? std::optional(time) : std::nullopt,
                                       .channel = static_cast<quint32>(word[1]),
-                                      .packet = isTimed ? 0 : static_cast<quint32>(std::stoi(word.substr(2)))};
+                                      .packet = isTimed ? 0 : static_cast<quint32>(std::stoi(word.substr(2))),
+                                      .isRadio = word[1] == 'r'};
             const auto result = filter.Check({word[0], time, origin, StateOf(word[0])}, kWindow, word);
             for (const std::string& lastWord : result.lastWords)
                 passed += ' ' + lastWord;
@@ -122,6 +125,43 @@ TEST_F(RepeatFilterTest, AnAlarmAfterAnArmingIsNewButItsCopiesAreNot)
         EXPECT_EQ(PassedOf(reports), passed) << reports;
 }
 
+TEST_F(RepeatFilterTest, OfRadioMessagesThatMayBeCopiesTheLastOneCounts)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"Kr0 Cr0 Kr0 Cr0 Kr0 Cr0", "Kr0 Cr0"},
+        {"Kr1 Cr2 Kr3 Kr4", "Kr1 Cr2 Kr4"},
+        {"Kr1 Cr2 Kr3 Cr4 Kr5 Cr6 Kr7", "Kr1 Cr2 Kr7"},
+        {"Kr0 Cr0 Ar0 Kr0 Cr0 Ar0", "Kr0 Cr0 Ar0"},
+        {"Kr0 Cr0 Ar0 Cr0", "Kr0 Cr0 Ar0"},
+        {"Kr0 Cr0 Ar0 Kr0", "Kr0 Cr0 Ar0 Kr0"},
+        // These do not wait.
+        {"Ar0 Dr0 Ar0 Dr0 Br0", "Ar0 Dr0 Ar0 Dr0 Br0"},
+        {"Kr0 Dr0 Ar0 Kr0 Br0", "Kr0 Dr0 Ar0 Kr0 Br0"},
+    };
+    for (const auto& [reports, passed] : cases)
+        EXPECT_EQ(PassedOf(reports), passed) << reports;
+}
+
+TEST_F(RepeatFilterTest, ABurglaryAlarmThatMayBeACopyIsOneOnceTheObjectIsDisarmed)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"Kr0 Cr0 Kr0 Dr0", "Kr0 Cr0 Dr0"},
+        {"Kr0 Cr0 Dr0 Kr0", "Kr0 Cr0 Dr0"},
+        {"Ka1 Ca2 Da3 Kb7", "Ka1 Ca2 Da3"},
+        {"Ka1 Ca2 Da3 Ka4", "Ka1 Ca2 Da3 Ka4"},
+        {"Kr0 Cr0 Dr0 Ar0 Kr0", "Kr0 Cr0 Dr0 Ar0 Kr0"},
+        // Only an armed panel sends this one.
+        {"Ar0 Kr0 Cr0 Pr0 Kr0", "Ar0 Kr0 Cr0 Pr0 Kr0"},
+        // Fires burn on.
+        {"Hr0 Er0 Hr0 Dr0", "Hr0 Er0 Dr0 Hr0"},
+        {"Hr0 Er0 Dr0 Hr0", "Hr0 Er0 Dr0 Hr0"},
+        {"Hr0 Er0 Hr0 Dr0 Er0", "Hr0 Er0 Dr0"},
+        {"Ha1 Ea2 Hb7 Da3", "Ha1 Ea2 Da3 Hb7"},
+    };
+    for (const auto& [reports, passed] : cases)
+        EXPECT_EQ(PassedOf(reports), passed) << reports;
+}
+
 TEST_F(RepeatFilterTest, AnUnclear4p2CodeIsACopy)
 {
     const std::pair<const char*, const char*> cases[] = {
@@ -158,6 +198,9 @@ TEST(ReportedState, OppositeReportsHaveOneSubject)
         EXPECT_NE(event.says, end.says) << event.subject.topic;
     }
     EXPECT_NE(stateOf(80, 3).subject, stateOf(81, 4).subject);
+    EXPECT_TRUE(stateOf(93, 0, AlarmContactId{0, 134, 1, 5}).isBurglary);
+    for (const AlarmContactId other : {AlarmContactId{1, 134, 1, 5}, {0, 110, 1, 5}, {0, 121, 1, 5}})
+        EXPECT_FALSE(stateOf(93, 0, other).isBurglary) << other.code;
 }
 
 TEST(KinshipOf, WithinOneSecondOfTheDevicesClockThePacketTells)

@@ -23,7 +23,8 @@ ReportOrigin OriginOf(const s_MessForProcessing& message)
     const LinkBlock& link = message.m_pDevState->link;
     return {.device = message.m_pDevState->imei,
             .channel = quint32{link.channelPri} << 24 | link.channelPer << 16 | (link.repeaterLevel != 0) << 8 |
-                       link.routePosition};
+                       link.routePosition,
+            .isRadio = true};
 }
 
 s_object_address ReportedObject(s_ObjAddr address)
@@ -46,6 +47,9 @@ ReportedState StateOf(const DecodedMessage& message, const ReferenceData& data)
     const CJournalElement row{.code = message.code, .dataWord = message.DataValue(), .contactId = message.contactId};
     if (const auto arms = TableArms(data, *object, row))
         state.kind = *arms ? ReportedState::Arming : ReportedState::Disarming;
+    // Such a zone is never disarmed.
+    if (message.GetZoneMask() & (object->ZONE_FIRE_MASK | object->ZONE_ALARM_BUTTON_MASK))
+        state.isBurglary = false;
     if (message.code == kMessCode4p2)
         state.says = !Ends4p2Alarms(*object, message.data);
     return state;

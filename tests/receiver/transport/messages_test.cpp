@@ -110,6 +110,22 @@ TEST(RepeatFilter, ALinkThatComesAndGoesIsNewsEachTimeButItsCopiesAreNot)
     }
 }
 
+TEST(RepeatFilter, ARadioMessageAfterItsRestorationMayBeACopy)
+{
+    for (const bool isRadio : {false, true}) {
+        CTimeMessageFilter filter;
+        quint16 packet = 0;
+        for (const quint32 code : {80, 81, 80}) {
+            s_received_message_item message = Message(7, code);
+            message.m_record.HDR = '&';
+            message.m_record.CHAN.PackID = ++packet;
+            if (isRadio)
+                message.m_record.CHAN.srcRetr_ = {3, 4};
+            EXPECT_EQ(FlagsOf(filter, message), isRadio && packet == 3 ? e_flag_repeat : 0) << packet;
+        }
+    }
+}
+
 TEST(RepeatFilter, RepeatsDoNotProlongAnEntry)
 {
     TestClock clock;

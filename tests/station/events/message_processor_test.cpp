@@ -274,13 +274,29 @@ TEST_F(ProcessorTest, AZoneThatAlarmsAgainIsNewsAndAFlappingOneEndsInItsTrueStat
     EXPECT_EQ(client.outputs.sirens, 3);
 }
 
-TEST_F(ProcessorTest, ThePanelsOwnMessagesOfAFlappingZoneAreToldApartToo)
+TEST_F(ProcessorTest, OfThePanelsMessagesAboutAFlappingZoneTheLastOneCounts)
 {
     for (const quint16 code : {kMessZoneAlarm, kMessZoneAlarm, kMessZoneRestored, kMessZoneAlarm, kMessZoneAlarm}) {
         processor.ProcessPanelPacket(PanelZoneEvent(kShop, code, 3));
         Pass(1s);
     }
+    EXPECT_THAT(StoredCodes(), ElementsAre(kMessZoneAlarm, kMessZoneRestored));
+    Pass(21s);
     EXPECT_THAT(StoredCodes(), ElementsAre(kMessZoneAlarm, kMessZoneRestored, kMessZoneAlarm));
+}
+
+TEST_F(ProcessorTest, ThePanelsLateAlarmCountsAfterADisarmingOnlyInAFireZone)
+{
+    AddObject({13, 1}, [](ObjectConfig& card) { card.ZONE_FIRE_MASK = 0b100; });
+    for (const quint16 code : {kMessZoneAlarm, kMessZoneRestored, kMessDisarmed, kMessZoneAlarm}) {
+        processor.ProcessPanelPacket(PanelZoneEvent(kShop, code, 3));
+        processor.ProcessPanelPacket(PanelZoneEvent({13, 1}, code, 3));
+        Pass(1s);
+    }
+    EXPECT_EQ(CommittedRows(), 6);
+    Pass(21s);
+    ASSERT_EQ(CommittedRows(), 7);
+    EXPECT_EQ(StoredRows().back().address, (s_ObjAddr{13, 1}));
 }
 
 /// At home a door, a corridor on the way in, and a window. The "4+2" codes are 10, 11 and 12, ended by 30, 31 and 32.
