@@ -3,8 +3,9 @@
 #include "common/repeat_filter.h"
 #include "tests/support/test_clock.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
+#include <random>
 #include <sstream>
 
 namespace {
@@ -222,6 +223,103 @@ TEST_F(RepeatFilterTest, AnAlarmFromBeforeTheComputersSleepHasNoRepeats)
     platform::ReplaceTimeAsleep(1h);
     EXPECT_EQ(check().verdict, RepeatVerdict::New);
     platform::ReplaceTimeAsleep({});
+}
+
+using Messages = std::vector<s_decoded_six_bytes>;
+
+/// What messages tell of a home.
+struct Story {
+    int armings = 0;
+    bool isArmed = false, burns = false;
+    std::set<int> burglaries; ///< The armings after which the door was opened before the disarming.
+
+    void Add(quint32 code)
+    {
+        armings += code == kMessArmed;
+        isArmed = code == kMessArmed || (isArmed && code != kMessDisarmed);
+        burns = code == kMessFire1 || (burns && code != kMessFireZoneRestored);
+        if (isArmed && code == kMessZoneAlarm)
+            burglaries.insert(armings);
+    }
+};
+
+/// A home whose device repeats each packet until it gets an answer, and the filters on the way to the journal.
+struct Home {
+    std::mt19937 random;
+    bool hasClock; ///< Other devices only number their packets.
+    Story truth = {}, journal = {};
+    Messages news = {}, packet = {};
+    quint16 packetNumber = 0;
+    RepeatFilter<AlarmAttributes, s_decoded_six_bytes> receiver = {}, station = {};
+    TestClock clock = TestClock();
+
+    void Happens(quint32 code)
+    {
+        truth.Add(code);
+        news.push_back({.HDR = quint8(hasClock ? '(' : '&'), .PackMesIndex = quint8(news.size())});
+        news.back().CONT.atr = {.uniqnum = {{.n = 7}}, .kyrMesCod = code, .dataWord = 1};
+        news.back().CONT.time_dev_utc.FromDateTime(platform::UtcNow());
+        Wait(random() % 8 ? random() % 5 : random() % 60);
+    }
+
+    void Flap(quint32 alarm, quint32 end, unsigned changes)
+    {
+        for (unsigned change = 0; change < changes; ++change)
+            Happens(change % 2 ? end : alarm);
+    }
+
+    void Wait(unsigned seconds)
+    {
+        for (; seconds > 0; --seconds, clock.Advance(1s)) {
+            if (packet.empty()) {
+                packet.swap(news);
+                ++packetNumber;
+            }
+            for (s_decoded_six_bytes& message : packet) {
+                message.CHAN.PackID = packetNumber;
+                if (!hasClock)
+                    message.CONT.time_dev_utc.FromDateTime(platform::UtcNow());
+            }
+            Messages received = PassedBy(receiver, 29s, packet);
+            for (s_decoded_six_bytes& message : received)
+                message.PackMesIndex = 0; // The link does not carry it.
+            for (const s_decoded_six_bytes& message : PassedBy(station, 21s, received))
+                journal.Add(message.CONT.atr.kyrMesCod);
+            if (random() % 3) // Otherwise the answer is lost.
+                packet.clear();
+        }
+    }
+
+    static Messages PassedBy(auto& filter, std::chrono::seconds window, const Messages& messages)
+    {
+        Messages passed = filter.TakeLastWords();
+        for (const s_decoded_six_bytes& message : messages) {
+            const AlarmAttributes& event = message.CONT.atr;
+            const std::chrono::seconds time(BcdDateTimeToUtc(message.CONT.time_dev_utc).toSecsSinceEpoch());
+            const auto result = filter.Check({event, time, OriginOf(message), ReportedStateOf(event)}, window, message);
+            std::ranges::copy(result.lastWords, std::back_inserter(passed));
+            if (result.verdict == RepeatVerdict::New)
+                passed.push_back(message);
+        }
+        return passed;
+    }
+};
+
+TEST(RepeatFilterHomes, NoBurglaryAndNoStandingFireIsLost)
+{
+    for (unsigned seed = 0; seed < 100; ++seed) {
+        Home home{std::mt19937(seed), seed % 2 == 0};
+        for (int day = 0; day < 4; ++day) {
+            home.Flap(kMessZoneAlarm, kMessZoneRestored, home.random() % 3 * 2); // People leave by the door,
+            home.Happens(kMessArmed);
+            home.Flap(kMessZoneAlarm, kMessZoneRestored, home.random() % 4 * 2); // and burglars come by it.
+            home.Flap(kMessFire1, kMessFireZoneRestored, home.random() % 8);     // An odd number leaves it burning.
+            home.Happens(kMessDisarmed);
+        }
+        home.Wait(60);
+        EXPECT_THAT(home.journal.burglaries, testing::IsSupersetOf(home.truth.burglaries)) << seed;
+        EXPECT_GE(home.journal.burns, home.truth.burns) << seed;
+    }
 }
 
 } // namespace
