@@ -36,7 +36,7 @@ struct ReportedState {
     bool isBurglary = false; ///< An alarm that means nothing once somebody has come home.
 
     /// What was said of the object before must be told before.
-    bool MayArm() const { return kind >= Arming || isVague; }
+    bool MayArm() const { return kind == Arming || kind == Disarming || kind == Periodic || isVague; }
 };
 
 /// An event that no other takes back has a subject of its own.
