@@ -36,12 +36,14 @@ qint64 FreeRoom()
     return FreeRoomIn(LockFolder().path());
 }
 
-/// The files of a station that was killed are used again.
+/// The files of a station that was killed are used again, but not without the one that the engine maps first.
 qint64 RoomOfLockFiles()
 {
-    qint64 room = 0;
+    if (platform::SizeOnDisk(LockFolder().filePath("fb12_trace")) <= 0)
+        return 0;
+    qint64 room = kRoomForSmallFiles;
     for (const QFileInfo& file : LockFolder().entryInfoList(QDir::Files))
-        room += file.size() > 0 ? platform::SizeOnDisk(file.filePath()) : 0;
+        room += platform::SizeOnDisk(file.filePath());
     return room;
 }
 

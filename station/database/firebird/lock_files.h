@@ -8,8 +8,9 @@
 
 /// What the client library maps for itself, with something over.
 inline constexpr qint64 kRoomForLibrary = 1 << 19;
+inline constexpr qint64 kRoomForSmallFiles = 1 << 17;
 /// The lock table of `LockMemSize`, two more files of 1 MiB, and the small ones.
-inline constexpr qint64 kRoomForDatabase = (18 << 20) + (1 << 17);
+inline constexpr qint64 kRoomForDatabase = (18 << 20) + kRoomForSmallFiles;
 
 /// What an ordinary user may still write there. Where the system cannot tell, there is no limit.
 qint64 FreeRoomIn(const QString& folder);
