@@ -131,12 +131,13 @@ void Notifier::PublishWays()
 
 void Notifier::NoteMissingWay(const s_SendQueueItem& item)
 {
-    const bool isTechnician =
-        !item.isEmergency && item.wayGuid == m_a_SendWays_GetGuidOfDefaultWay(m_ways, e_defaultness_ForTechnic);
+    const QString object = ObjAddrFormat(item.object, false, ObjAddrStyle::Usual());
+    if (item.isEmergency)
+        return m_unsentEmergencies.Note(object);
+    const bool isTechnician = item.wayGuid == m_a_SendWays_GetGuidOfDefaultWay(m_ways, e_defaultness_ForTechnic);
     if (isTechnician && item.recipient.isEmpty())
         return; // The station has none.
-    const QString who = isTechnician ? "техник" : ObjAddrFormat(item.object, false, ObjAddrStyle::Usual());
-    (item.isEmergency ? m_unsentEmergencies : m_wrongAddresses).Note(QString("%1 (\"%2\")").arg(who, item.recipient));
+    m_wrongAddresses.Note(QString("%1 (\"%2\")").arg(isTechnician ? "техник" : object, item.recipient));
 }
 
 /// Nothing for a way that cannot send.
@@ -208,7 +209,7 @@ void Notifier::TellOperator()
     if (const QString objects = m_unsentEmergencies.TakeNew(); !objects.isEmpty()) {
         m_unsentEmergencies.Forget();
         m_operator.Notify(
-            {.text = "СМС в МЧС не отправлены, так как для номера нет способа отправки:\n" + objects +
+            {.text = "СМС в МЧС не отправлены, так как для их номера нет способа отправки. Объекты: " + objects +
                      "\n\nПозвоните в МЧС! Затем проверьте номер (без пробелов и дефисов) и настройки «Почта и SMS».",
              .severity = Severity::Error});
     }

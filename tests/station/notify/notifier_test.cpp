@@ -186,8 +186,8 @@ TEST_F(NotifierTest, EachEmergencyWithoutAWayIsToldWithinAMinute)
     EXPECT_EQ(newNotices({15, 16, 15}), 0u);
     clock.Advance(61s);
     EXPECT_EQ(newNotices({}), 1u);
-    EXPECT_TRUE(ui.WasTold("МЧС не отправлены, так как для номера нет способа отправки:\n"
-                           "15 / 1 (\"+79001234567\"), 16 / 1 (\"+79001234567\")\n"));
+    EXPECT_TRUE(ui.WasTold("СМС в МЧС не отправлены"));
+    EXPECT_TRUE(ui.WasTold("Объекты: 15 / 1, 16 / 1\n"));
 }
 
 TEST_F(NotifierTest, OneWrongAddressDoesNotHideThatOthersGetNothing)
