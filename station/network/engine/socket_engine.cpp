@@ -146,7 +146,8 @@ void C_SOCKET_native_link::FailAttempt()
 void C_SOCKET_native_link::AdoptClient(QTcpSocket* socket)
 {
     const s_native_conn_key key = NextConnectionId();
-    ConnectionState& state = m_connections.emplace(key, std::make_unique<Connection>(socket)).first->second->state;
+    Connection& connection = *m_connections.emplace(key, std::make_unique<Connection>(socket)).first->second;
+    ConnectionState& state = connection.state;
     state.key = key;
     state.info.address = socket->peerAddress().toString();
     state.info.port = socket->peerPort();
@@ -161,7 +162,7 @@ void C_SOCKET_native_link::AdoptClient(QTcpSocket* socket)
 
     // A slot and no function object: when the program quits, Qt calls that of a finished look-up once more, and
     // crashes.
-    Find(key)->lookup = QHostInfo::lookupHost(state.info.address, this, SLOT(TakeHostName(QHostInfo)));
+    connection.lookup = QHostInfo::lookupHost(state.info.address, this, SLOT(TakeHostName(QHostInfo)));
     UpdateListener();
     emit Opened(key);
 }
