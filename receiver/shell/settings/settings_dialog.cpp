@@ -158,7 +158,7 @@ bool CSettingsDialog::MayBeSaved()
     if (m_fileWasUnreadable && !s_settings().LoadFromFile(file) &&
         QMessageBox::question(this, windowTitle(),
                               QString("Файл %1 не читается. Его ключи и default_adminpass пропадут, и будут "
-                                      "действовать общеизвестные: приборы с другими приняты не будут!\n"
+                                      "действовать общеизвестные: приборы, у которых они другие, приняты не будут!\n"
                                       "Прежний файл останется под именем %2.\n\nСохранить новые настройки?")
                                   .arg(file, platform::DamagedCopyPath(file)),
                               QMessageBox::Yes | QMessageBox::No, QMessageBox::No) != QMessageBox::Yes)
