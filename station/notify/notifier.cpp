@@ -52,7 +52,7 @@ void WorkOffSlice(std::chrono::milliseconds budget, Take take, Store store)
 
 Notifier::Notifier(StationState& state, const s_SendWaysSetts& ways, OperatorInterface& ui)
     : m_state(state), m_ways(ways), m_operator(ui), m_statusQuestions(s_TickTimer::Expired(kStatusQuestionPeriod)),
-      m_notices(s_TickTimer::Expired(kNoticePeriod))
+      m_notices(s_TickTimer::Expired(kNoticePeriod)), m_waitNotices(s_TickTimer::Expired(kNoticePeriod))
 {
 }
 
@@ -80,6 +80,8 @@ bool Notifier::Send(const s_SendQueueItem& item)
     const auto channel = ChannelOf(*way);
     if (!channel) {
         m_uselessWay = way->GetDisplayName();
+        if (item.isEmergency)
+            NoteMissingWay(item);
         return false;
     }
 
@@ -99,6 +101,8 @@ void Notifier::SmsHttp_UpdateQueueRows()
 {
     PublishWays();
     TellOperator();
+    // The last box lies on top.
+    TellOfUnsentEmergencies();
     // The results wait for the connection to come back.
     if (m_state.m_db.IsLost())
         return;
@@ -206,21 +210,16 @@ void Notifier::AskDeliveryStatuses()
 /// Rarely, and always in the same words: an outage fails hundreds, and one box is enough for them.
 void Notifier::TellOperator()
 {
-    if (const QString objects = m_unsentEmergencies.TakeNew(); !objects.isEmpty()) {
-        m_unsentEmergencies.Forget();
-        m_operator.Notify(
-            {.text = "СМС в МЧС не отправлены, так как для их номера нет способа отправки. Объекты: " + objects +
-                     "\n\nПозвоните в МЧС! Затем проверьте номер (без пробелов и дефисов) и настройки «Почта и SMS».",
-             .severity = Severity::Error});
-    }
     const auto longestWait = std::max({m_mail.StandsStillFor(), m_smsService.StandsStillFor(),
                                        m_modemQueues ? m_modemQueues->Waiting().StandsStillFor() : 0ms});
-    const bool isStuck = longestWait > kLongestWait;
+    if (longestWait > kLongestWait && m_waitNotices.RestartIfExpired())
+        m_operator.Notify({"СМС или письма не уходят. Станция повторяет попытки в течение часа.\n"
+                           "Проверьте модем, связь и настройки способов отправки."});
     if (const QString addresses = m_wrongAddresses.TakeNew(); !addresses.isEmpty())
         m_operator.Notify(
             {"Сообщения об объектах не отправлены, так как для адреса получателя нет способа отправки:\n" + addresses +
              "\n\nПроверьте адреса получателей (телефон — без пробелов и дефисов) и настройки «Почта и SMS»."});
-    if ((!m_hasLosses && !isStuck && m_uselessWay.isEmpty()) || !m_notices.RestartIfExpired())
+    if ((!m_hasLosses && m_uselessWay.isEmpty()) || !m_notices.RestartIfExpired())
         return;
     if (const QString way = std::exchange(m_uselessWay, {}); !way.isEmpty())
         m_operator.Notify({QString("Способ отправки \"%1\" не отправил сообщение.\n"
@@ -229,7 +228,18 @@ void Notifier::TellOperator()
     if (std::exchange(m_hasLosses, false))
         m_operator.Notify({"Некоторые СМС или письма не отправлены.\n"
                            "Какие именно, показывает отчёт по отправленным СМС."});
-    else if (isStuck)
-        m_operator.Notify({"СМС или письма не уходят. Станция повторяет попытки в течение часа.\n"
-                           "Проверьте модем, связь и настройки способов отправки."});
+}
+
+void Notifier::TellOfUnsentEmergencies()
+{
+    const QString objects = m_unsentEmergencies.TakeNew();
+    if (objects.isEmpty())
+        return;
+    m_unsentEmergencies.Forget();
+    m_operator.Notify(
+        {.text =
+             "СМС в МЧС не отправлены, так как для их номера нет способа отправки. Объекты: " + objects +
+             "\n\nПозвоните в МЧС! Затем проверьте номер на странице «Сервисы» (без пробелов и дефисов) и настройки "
+             "«Почта и SMS».",
+         .severity = Severity::Error});
 }

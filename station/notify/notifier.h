@@ -54,6 +54,7 @@ private:
     void StoreResults(std::chrono::milliseconds budget);
     void AskDeliveryStatuses();
     void TellOperator();
+    void TellOfUnsentEmergencies();
 
     StationState& m_state;
     const s_SendWaysSetts& m_ways;
@@ -62,8 +63,9 @@ private:
     s_TimedLogLines* m_modemLog = nullptr;
     s_TickTimer m_statusQuestions;
     s_TickTimer m_notices;
-    bool m_hasLosses = false; ///< Of which the operator does not know yet.
-    QString m_uselessWay;     ///< The same: its provider cannot send.
+    s_TickTimer m_waitNotices; ///< Apart, since what then fails for good must be told at once.
+    bool m_hasLosses = false;  ///< Of which the operator does not know yet.
+    QString m_uselessWay;      ///< The same: its provider cannot send.
     ToldOnce m_wrongAddresses;
     ToldOnce m_unsentEmergencies{1min};
 

@@ -188,16 +188,24 @@ TEST_F(NotifierTest, EachEmergencyWithoutAWayIsToldWithinAMinute)
     EXPECT_EQ(newNotices({}), 1u);
     EXPECT_TRUE(ui.WasTold("СМС в МЧС не отправлены"));
     EXPECT_TRUE(ui.WasTold("Объекты: 15 / 1, 16 / 1\n"));
+
+    clock.Advance(61s);
+    notifier.Send({SmsWay(kSmsProviderNone), "Пожар", kPhone, {17, 1}, true});
+    notifier.SmsHttp_UpdateQueueRows();
+    EXPECT_TRUE(ui.WasTold("Объекты: 17 / 1\n")) << "no provider, no way";
 }
 
-TEST_F(NotifierTest, OneWrongAddressDoesNotHideThatOthersGetNothing)
+TEST_F(NotifierTest, NoNoticeHidesAnother)
 {
-    modem.Push({kPhone, "Тревога"});
+    modem.Push({kPhone, "Тревога", s_sms_send_ids()});
     clock.Advance(6min);
     notifier.Send({m_a_SendWays_GetGuidOfDefaultWay(ways, e_defaultness_byAddress), "Тревога", "12-34;", {15, 2}});
     notifier.SmsHttp_UpdateQueueRows();
     EXPECT_TRUE(ui.WasTold("нет способа отправки"));
     EXPECT_TRUE(ui.WasTold("Проверьте модем"));
+    modem.Settle(modem.Waiting().TakeDue().value(), SendOutcome::Unsendable);
+    notifier.SmsHttp_UpdateQueueRows();
+    EXPECT_TRUE(ui.WasTold("Некоторые СМС или письма не отправлены"));
 }
 
 TEST_F(NotifierTest, AnSmsIsAcceptedAndThenDelivered)
