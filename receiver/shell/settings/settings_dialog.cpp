@@ -158,7 +158,8 @@ bool CSettingsDialog::MayBeSaved()
     if (m_fileWasUnreadable && !s_settings().LoadFromFile(file) &&
         QMessageBox::question(this, windowTitle(),
                               QString("Файл %1 не читается. Его ключи и default_adminpass пропадут, и будут "
-                                      "действовать общеизвестные: приборы, у которых они другие, приняты не будут!\n"
+                                      "действовать общеизвестные. С приборами и станцией, у которых они другие, "
+                                      "связи не будет!\n"
                                       "Прежний файл останется под именем %2.\n\nСохранить новые настройки?")
                                   .arg(file, platform::DamagedCopyPath(file)),
                               QMessageBox::Yes | QMessageBox::No, QMessageBox::No) != QMessageBox::Yes)
