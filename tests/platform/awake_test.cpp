@@ -9,6 +9,7 @@
 #include <QDBusVirtualObject>
 #include <QElapsedTimer>
 #include <QProcess>
+#include <QUrl>
 
 #include <csignal>
 
@@ -91,7 +92,7 @@ protected:
             daemon.waitForFinished();
         }
 
-        QString address = "unix:path=" + platform::InstallationPath("bus");
+        QString address = "unix:path=" + QUrl::toPercentEncoding(platform::InstallationPath("bus"), "/");
         QProcess daemon;
     };
 
