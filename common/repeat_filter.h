@@ -70,14 +70,23 @@ public:
     std::vector<Message> TakeLastWords() { return TakeLastWordsBy(Now()); }
     /// For the exit: does not wait for the ends of the windows.
     std::vector<Message> TakeAllLastWords() { return TakeLastWordsBy(Duration::max()); }
-    /// Before it is armed or disarmed. A burglary alarm that is still unclear by then counts as a late copy.
+    /// Before it is armed or disarmed. What is still unclear by then counts as a late copy, unless it is a fire or a
+    /// fault, which lasts.
     std::vector<Message> TakeLastWordsOf(const s_object_address& object)
     {
-        std::vector<Waiting>& waiting = m_waiting[object];
-        std::vector<Waiting> clear;
-        std::ranges::copy_if(waiting, std::back_inserter(clear), std::not_fn(&Waiting::isUnclear));
-        std::erase_if(waiting, [](const Waiting& old) { return !old.isUnclear || old.report.state.isBurglary; });
-        return Release(clear, Duration::max());
+        std::vector<Message> lastWords = TakeClearWordsOf(object);
+        std::erase_if(m_waiting[object], [](const Waiting& old) {
+            return old.report.state.isBurglary || old.report.state.kind != ReportedState::Ordinary;
+        });
+        // It may be the operator who arms it again, and he sends no report.
+        m_subjects.erase(AnyOf(ReportedState::Disarming, object));
+        return lastWords;
+    }
+    std::vector<Message> TakeLastWordsBefore(const ReportedState& state)
+    {
+        if (state.kind == ReportedState::Periodic)
+            return TakeClearWordsOf(state.subject.object);
+        return state.MayArm() ? TakeLastWordsOf(state.subject.object) : std::vector<Message>();
     }
 
     /// What waits follows its object to another number.
@@ -142,6 +151,7 @@ private:
         const bool isAnswer = waiting && waiting->report.state.says != state.says;
         const Word& told = m_subjects[state.subject].LastAgainst(state.says);
         const bool isTakenBack = told.order > entry.last.order;
+        const ReportOrigin& answered = isAnswer ? waiting->report.origin : told.origin;
         // The windows of "4+2" codes are longer than copies take over another channel.
         const bool isTooLate =
             state.isVague && !report.origin.deviceTime && Now() + window > entry.lifeEnd + kLatestCopy;
@@ -167,7 +177,7 @@ private:
         if (!isAnswer && !isTakenBack)
             return Case::Copy;
 
-        const Kinship kinship = kinshipSince(isAnswer ? waiting->report.origin : told.origin);
+        const Kinship kinship = kinshipSince(answered);
         if (kinship == Kinship::New || (kinship == Kinship::Unclear && state.kind == ReportedState::Link)) {
             const bool isTooSoon = entry.wasNewsAgain && Now() <= entry.windowEnd;
             return isTakenBack && (!isTooSoon || state.kind != ReportedState::Ordinary) ? Case::Now : Case::Later;
@@ -175,7 +185,8 @@ private:
         // When in doubt, the alarm stands, and only what may be a late copy of its end takes it back.
         const bool waitsAlready = waiting && waiting->report.key == report.key;
         const bool stands = state.says != ReportedState::kCalm ? !waitsAlready : isAnswer && waiting->isUnclear;
-        return kinship == Kinship::Unclear && (stands || isDoubtful) && !state.isVague ? Case::PerhapsCopy : Case::Copy;
+        const bool mayCount = stands || (isDoubtful && answered.isRadio);
+        return kinship == Kinship::Unclear && mayCount && !state.isVague ? Case::PerhapsCopy : Case::Copy;
     }
 
     Result CheckAgain(Entry& entry, const Report& report, Duration window, const Message& message)
@@ -221,8 +232,7 @@ private:
     {
         Result result{RepeatVerdict::New};
         Settle(report, false);
-        if (report.state.MayArm())
-            result.lastWords = TakeLastWordsOf(report.state.subject.object);
+        result.lastWords = TakeLastWordsBefore(report.state);
         Remember(entry, report, window);
         return result;
     }
@@ -243,6 +253,15 @@ private:
         subject.lifeEnd = entry.lifeEnd;
         if (report.state.kind == ReportedState::Arming || report.state.kind == ReportedState::Disarming)
             m_subjects[AnyOf(report.state.kind, report.state.subject.object)] = subject;
+    }
+
+    std::vector<Message> TakeClearWordsOf(const s_object_address& object)
+    {
+        std::vector<Waiting>& waiting = m_waiting[object];
+        std::vector<Waiting> clear;
+        std::ranges::copy_if(waiting, std::back_inserter(clear), std::not_fn(&Waiting::isUnclear));
+        std::erase_if(waiting, std::not_fn(&Waiting::isUnclear));
+        return Release(clear, Duration::max());
     }
 
     /// In the order of their arrival: what is due takes along what came before it.

@@ -13,7 +13,8 @@ namespace {
 constexpr auto kWindow = 30s;
 
 /// A small letter is a "4+2" code, and the others stand in the table. A number after it gives the device's time; a
-/// letter and a number are the channel and the packet of a device that sends none. The channel "r" is the radio.
+/// letter and a number are the channel and the packet of a device that sends none. The channel "r" is the radio. At a
+/// "!" the operator arms or disarms the object by hand.
 class RepeatFilterTest : public testing::Test {
 protected:
     static ReportedState StateOf(char letter)
@@ -42,6 +43,11 @@ protected:
             std::string word;
             if (!(words >> word))
                 continue;
+            if (word == "!") {
+                for (const std::string& lastWord : filter.TakeLastWordsOf({.n = 7}))
+                    passed += ' ' + lastWord;
+                continue;
+            }
             const bool isTimed = std::isdigit(word[1]);
             const std::chrono::seconds time(isTimed ? std::stoi(word.substr(1)) : second);
             const ReportOrigin origin{.deviceTime = isTimed ? std::optional(time) : std::nullopt,
@@ -135,6 +141,8 @@ TEST_F(RepeatFilterTest, OfRadioMessagesThatMayBeCopiesTheLastOneCounts)
         {"Kr0 Cr0 Ar0 Kr0 Cr0 Ar0", "Kr0 Cr0 Ar0"},
         {"Kr0 Cr0 Ar0 Cr0", "Kr0 Cr0 Ar0"},
         {"Kr0 Cr0 Ar0 Kr0", "Kr0 Cr0 Ar0 Kr0"},
+        {"Kr0 Cr0 Ar0 Kr0 Pr0", "Kr0 Cr0 Ar0 Pr0 Kr0"},
+        {"H1 E2 H3 Er0", "H1 E2 H3"},
         // These do not wait.
         {"Ar0 Dr0 Ar0 Dr0 Br0", "Ar0 Dr0 Ar0 Dr0 Br0"},
         {"Kr0 Dr0 Ar0 Kr0 Br0", "Kr0 Dr0 Ar0 Kr0 Br0"},
@@ -151,6 +159,8 @@ TEST_F(RepeatFilterTest, ABurglaryAlarmThatMayBeACopyIsOneOnceTheObjectIsDisarme
         {"Ka1 Ca2 Da3 Kb7", "Ka1 Ca2 Da3"},
         {"Ka1 Ca2 Da3 Ka4", "Ka1 Ca2 Da3 Ka4"},
         {"Kr0 Cr0 Dr0 Ar0 Kr0", "Kr0 Cr0 Dr0 Ar0 Kr0"},
+        {"Kr0 Cr0 Dr0 ! Kr0", "Kr0 Cr0 Dr0 Kr0"},
+        {"Aa1 Da2 Ab7 !", "Aa1 Da2"},
         // Only an armed panel sends this one.
         {"Ar0 Kr0 Cr0 Pr0 Kr0", "Ar0 Kr0 Cr0 Pr0 Kr0"},
         // Fires burn on.

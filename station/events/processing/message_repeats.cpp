@@ -64,7 +64,7 @@ std::vector<s_MessForProcessing> MessageRepeats::Check(s_MessForProcessing& mess
     const ReportedState state = StateOf(decoded, data);
     message.Set(kMessFlagRepeat, false);
     if (decoded.IsPosition() || decoded.stamp.noTime)
-        return state.MayArm() ? m_filter.TakeLastWordsOf(state.subject.object) : std::vector<s_MessForProcessing>();
+        return m_filter.TakeLastWordsBefore(state);
 
     const std::chrono::seconds window(decoded.code == kMessCode4p2 ? settings.Get4p2Timeout()
                                                                    : settings.GetKyrTimeout());
