@@ -101,6 +101,7 @@ public:
 private:
     static constexpr std::size_t kMostWaiting = 256; ///< Of one object, for each of its zones.
     static constexpr Duration kLatestCopy{30000};
+    static constexpr Duration kLatestRadioCopy{10000}; ///< Devices send a message three times or so, seconds apart.
 
     /// With the computer's sleep, or an alarm could pass for a repeat of yesterday's.
     static Duration Now() { return platform::MonotonicNowWithSleep(); }
@@ -152,12 +153,13 @@ private:
         const Word& told = m_subjects[state.subject].LastAgainst(state.says);
         const bool isTakenBack = told.order > entry.last.order;
         const ReportOrigin& answered = isAnswer ? waiting->report.origin : told.origin;
+        const Duration sinceTold = Now() + window - entry.lifeEnd;
         // The windows of "4+2" codes are longer than copies take over another channel.
-        const bool isTooLate =
-            state.isVague && !report.origin.deviceTime && Now() + window > entry.lifeEnd + kLatestCopy;
+        const bool isTooLate = state.isVague && !report.origin.deviceTime && sinceTold > kLatestCopy;
         // Nothing tells the late copy of a radio message from the next report. Armings must not wait for that, nor an
         // alarm after them that nobody has taken back.
         const bool isDoubtful = report.origin.isRadio && state.kind == ReportedState::Ordinary && !state.isVague &&
+                                sinceTold <= kLatestRadioCopy &&
                                 (isAnswer || isTakenBack || state.says == ReportedState::kCalm);
         const auto kinshipSince = [&](const ReportOrigin& since) {
             const Kinship kinship = KinshipOf(report.origin, entry.last.origin, since);
@@ -182,10 +184,13 @@ private:
             const bool isTooSoon = entry.wasNewsAgain && Now() <= entry.windowEnd;
             return isTakenBack && (!isTooSoon || state.kind != ReportedState::Ordinary) ? Case::Now : Case::Later;
         }
-        // When in doubt, the alarm stands, and only what may be a late copy of its end takes it back.
+        // When in doubt, the alarm stands, and only what may be a late copy of its end takes it back: one that came the
+        // same way, or another repeater's copy of an older end would put out a fire.
         const bool waitsAlready = waiting && waiting->report.key == report.key;
-        const bool stands = state.says != ReportedState::kCalm ? !waitsAlready : isAnswer && waiting->isUnclear;
-        const bool mayCount = stands || (isDoubtful && answered.isRadio);
+        const bool isSameWay = report.origin.channel == answered.channel;
+        const bool stands =
+            state.says != ReportedState::kCalm ? !waitsAlready : isAnswer && waiting->isUnclear && isSameWay;
+        const bool mayCount = stands || (isDoubtful && isSameWay);
         return kinship == Kinship::Unclear && mayCount && !state.isVague ? Case::PerhapsCopy : Case::Copy;
     }
 

@@ -13,8 +13,8 @@ namespace {
 constexpr auto kWindow = 30s;
 
 /// A small letter is a "4+2" code, and the others stand in the table. A number after it gives the device's time; a
-/// letter and a number are the channel and the packet of a device that sends none. The channel "r" is the radio. At a
-/// "!" the operator arms or disarms the object by hand.
+/// letter and a number are the channel and the packet of a device that sends none. The channels "r" and "s" are two
+/// repeaters. At a "!" the operator arms or disarms the object by hand, and at a "." nothing happens.
 class RepeatFilterTest : public testing::Test {
 protected:
     static ReportedState StateOf(char letter)
@@ -41,7 +41,7 @@ protected:
             for (const std::string& lastWord : filter.TakeLastWords())
                 passed += ' ' + lastWord;
             std::string word;
-            if (!(words >> word))
+            if (!(words >> word) || word == ".")
                 continue;
             if (word == "!") {
                 for (const std::string& lastWord : filter.TakeLastWordsOf({.n = 7}))
@@ -53,7 +53,7 @@ protected:
             const ReportOrigin origin{.deviceTime = isTimed ? std::optional(time) : std::nullopt,
                                       .channel = static_cast<quint32>(word[1]),
                                       .packet = isTimed ? 0 : static_cast<quint32>(std::stoi(word.substr(2))),
-                                      .isRadio = word[1] == 'r'};
+                                      .isRadio = word[1] == 'r' || word[1] == 's'};
             const auto result = filter.Check({word[0], time, origin, StateOf(word[0])}, kWindow, word);
             for (const std::string& lastWord : result.lastWords)
                 passed += ' ' + lastWord;
@@ -143,6 +143,9 @@ TEST_F(RepeatFilterTest, OfRadioMessagesThatMayBeCopiesTheLastOneCounts)
         {"Kr0 Cr0 Ar0 Kr0", "Kr0 Cr0 Ar0 Kr0"},
         {"Kr0 Cr0 Ar0 Kr0 Pr0", "Kr0 Cr0 Ar0 Pr0 Kr0"},
         {"H1 E2 H3 Er0", "H1 E2 H3"},
+        {"Hr0 Er0 Hr0 Es0", "Hr0 Er0 Hr0"},
+        {"Kr0 Cr0 Ar0 . . . . . . . Kr0 Cr0", "Kr0 Cr0 Ar0"},
+        {"Kr0 Cr0 Ar0 . . . . . . . . Kr0 Cr0", "Kr0 Cr0 Ar0 Kr0 Cr0"},
         // These do not wait.
         {"Ar0 Dr0 Ar0 Dr0 Br0", "Ar0 Dr0 Ar0 Dr0 Br0"},
         {"Kr0 Dr0 Ar0 Kr0 Br0", "Kr0 Dr0 Ar0 Kr0 Br0"},

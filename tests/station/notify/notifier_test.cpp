@@ -204,8 +204,7 @@ TEST_F(NotifierTest, NoNoticeHidesAnother)
     EXPECT_TRUE(ui.WasTold("нет способа отправки"));
     EXPECT_TRUE(ui.WasTold("Проверьте модем"));
     modem.Settle(modem.Waiting().TakeDue().value(), SendOutcome::Unsendable);
-    notifier.SmsHttp_UpdateQueueRows();
-    EXPECT_TRUE(ui.WasTold("Некоторые СМС или письма не отправлены"));
+    EXPECT_TRUE(RunUntil([&] { return ui.WasTold("Некоторые СМС или письма не отправлены"); }));
 }
 
 TEST_F(NotifierTest, AnSmsIsAcceptedAndThenDelivered)
