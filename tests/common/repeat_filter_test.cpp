@@ -320,6 +320,7 @@ struct Home {
 
 TEST(RepeatFilterHomes, NoBurglaryAndNoStandingFireIsLost)
 {
+    // Of the first 4000 seeds 12 lose a burglary between two armings of nearly the same second, the first of them 650.
     for (unsigned seed = 0; seed < 100; ++seed) {
         Home home{std::mt19937(seed), seed % 2 == 0};
         for (int day = 0; day < 4; ++day) {
