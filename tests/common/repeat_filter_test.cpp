@@ -320,7 +320,8 @@ struct Home {
 
 TEST(RepeatFilterHomes, NoBurglaryAndNoStandingFireIsLost)
 {
-    // Of the first 4000 seeds 12 lose a burglary between two armings of nearly the same second, the first of them 650.
+    // Of the first 4000 seeds 12 lose a burglary. In 650, the first of them, a zone alarms, is restored and alarms
+    // again after the arming, all within one second of the device's clock.
     for (unsigned seed = 0; seed < 100; ++seed) {
         Home home{std::mt19937(seed), seed % 2 == 0};
         for (int day = 0; day < 4; ++day) {
