@@ -1,7 +1,7 @@
 #include "tests/support/free_port.h"
 
 #include <QRandomGenerator>
-#include <QTcpServer>
+#include <QTcpSocket>
 #include <QUdpSocket>
 
 #include <sys/socket.h>
@@ -28,13 +28,20 @@ bool Claim(quint16 port)
     return false;
 }
 
+/// Not even by the closed connections of a finished test. For a minute they let others listen on their port, but not
+/// connect from it.
+bool IsUnused(quint16 port)
+{
+    return QTcpSocket().bind(port, QAbstractSocket::DontShareAddress) && QUdpSocket().bind(port);
+}
+
 } // namespace
 
 quint16 FreePort()
 {
     for (int attempt = 0; attempt < 1000; ++attempt) {
         const auto port = static_cast<quint16>(QRandomGenerator::global()->bounded(kFirstPort, kLastPort));
-        if (Claim(port) && QTcpServer().listen(QHostAddress::Any, port) && QUdpSocket().bind(port))
+        if (Claim(port) && IsUnused(port))
             return port;
     }
     qFatal("no free port");
