@@ -5,6 +5,7 @@
 #include <fcntl.h>
 #include <linux/sockios.h>
 #include <linux/tcp.h>
+#include <netdb.h>
 #include <netinet/in.h>
 #include <poll.h>
 #include <sys/ioctl.h>
@@ -12,6 +13,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <array>
 #include <utility>
 
 namespace platform {
@@ -51,6 +53,15 @@ int CallCount(const tcp_info& info, bool answersProbes)
 }
 
 } // namespace
+
+std::optional<quint16> ServicePort(const char* name)
+{
+    std::array<char, 4096> texts{};
+    servent entry{};
+    servent* found = nullptr;
+    ::getservbyname_r(name, "tcp", &entry, texts.data(), texts.size(), &found);
+    return found ? std::optional(ntohs(static_cast<quint16>(found->s_port))) : std::nullopt;
+}
 
 void WidenListenBacklog(qintptr listeningSocket)
 {

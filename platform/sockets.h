@@ -4,7 +4,12 @@
 
 #include <QByteArray>
 
+#include <optional>
+
 namespace platform {
+
+/// The TCP port of a service by its name, such as "mail", as the system's list in /etc/services has it.
+std::optional<quint16> ServicePort(const char* name);
 
 /// Lets as many connections wait on a listening socket as the system allows. Qt asks for only 50, which turns
 /// devices away when hundreds of them come back at once.

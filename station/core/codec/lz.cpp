@@ -27,18 +27,7 @@ int BitField(quint32 word, int lowestBit, int width)
 
 } // namespace
 
-/// What follows the packet's own CRC. After it come the alphabet, if any, and the entries.
-struct LZ::Header {
-    Mode mode = Mode::Raw;
-    int distinctBytes = 0;
-    int alphabetLength = kByteValues; ///< 0 and 256 mean that no alphabet is stored.
-    int byteBits = kByteBits;
-    int codeBits = 0;
-    quint32 entryCount = 0; ///< With entry 0.
-    quint32 finalCode = 0;  ///< The phrase that was open when the input ended.
-    quint32 length = 0;
-    quint16 dataCrc = 0;
-
+struct LZ::Header : s_lz_pack_header {
     int StoredAlphabetSize() const { return alphabetLength % kByteValues; }
     bool IndexesAlphabet() const { return mode == Mode::Alphabet && StoredAlphabetSize() > 0; }
     quint64 EntryAreaBits() const { return quint64{entryCount} * static_cast<quint64>(byteBits + codeBits); }
@@ -54,15 +43,15 @@ struct LZ::Header {
     {
         const quint32 flags = reader.U32();
         const quint32 descriptor = reader.U32();
-        Header header{.mode = static_cast<Mode>(BitField(flags, 8, 2)),
-                      .distinctBytes = BitField(descriptor, 0, 9),
-                      .alphabetLength = BitField(descriptor, 9, 9),
-                      .byteBits = BitField(descriptor, 18, 4),
-                      .codeBits = BitField(descriptor, 22, 6),
-                      .entryCount = reader.U32(),
-                      .finalCode = reader.U32(),
-                      .length = reader.U32(),
-                      .dataCrc = reader.U16()};
+        Header header{{.mode = static_cast<Mode>(BitField(flags, 8, 2)),
+                       .distinctBytes = BitField(descriptor, 0, 9),
+                       .alphabetLength = BitField(descriptor, 9, 9),
+                       .byteBits = BitField(descriptor, 18, 4),
+                       .codeBits = BitField(descriptor, 22, 6),
+                       .entryCount = reader.U32(),
+                       .finalCode = reader.U32(),
+                       .length = reader.U32(),
+                       .dataCrc = reader.U16()}};
         if (!reader.Ok() || BitField(flags, 0, 8) != 0 || !header.IsSound())
             return std::nullopt;
         // Raw entries are whole bytes whatever widths the descriptor names.
@@ -109,12 +98,12 @@ void LZ::PutVector(const QByteArray& bytes)
 
 LZ::Header LZ::MakeHeader(Mode mode) const
 {
-    Header header{.mode = mode,
-                  .distinctBytes = static_cast<int>(m_seenBytes.count()),
-                  .entryCount = static_cast<quint32>(m_entries.size()),
-                  .finalCode = m_openPhrase,
-                  .length = m_length,
-                  .dataCrc = m_dataCrc};
+    Header header{{.mode = mode,
+                   .distinctBytes = static_cast<int>(m_seenBytes.count()),
+                   .entryCount = static_cast<quint32>(m_entries.size()),
+                   .finalCode = m_openPhrase,
+                   .length = m_length,
+                   .dataCrc = m_dataCrc}};
     const quint32 highestCode = header.entryCount - 1;
     if (mode == Mode::Raw)
         header.codeBits = WholeByteWidth(BitsNeeded(highestCode));
@@ -125,6 +114,11 @@ LZ::Header LZ::MakeHeader(Mode mode) const
         header.byteBits = m_seenBytes.none() ? 0 : BitsNeeded(m_seenBytes.count() - 1);
     }
     return header;
+}
+
+LZ::s_lz_pack_header LZ::PackHeader(Mode mode) const
+{
+    return MakeHeader(mode);
 }
 
 qint64 LZ::PackedSize(Mode mode) const
@@ -151,8 +145,8 @@ QByteArray LZ::Flush(Mode mode) const
 
     s_bit_vector bits;
     for (const Entry& entry : m_entries) {
-        bits.AppendBits(header.IndexesAlphabet() ? alphabetIndex[entry.byte] : entry.byte, header.byteBits);
-        bits.AppendBits(entry.parent, header.codeBits);
+        bits.AppendNumber(header.IndexesAlphabet() ? alphabetIndex[entry.byte] : entry.byte, header.byteBits);
+        bits.AppendNumber(entry.parent, header.codeBits);
     }
     body.Bytes(bits.Bytes());
     return ByteWriter().U16(Crc16Ccitt(body.Data())).Bytes(body.Data()).Data();
@@ -181,7 +175,7 @@ std::optional<std::vector<LZ::Entry>> LZ::ReadEntries(const Header& header, cons
     std::vector<Entry> entries(header.entryCount);
     auto position = static_cast<quint64>(header.byteBits) + static_cast<quint64>(header.codeBits);
     const auto take = [&](int width) {
-        return bits.GetBits(std::exchange(position, position + static_cast<quint64>(width)), width).value_or(0);
+        return bits.GetNumber(std::exchange(position, position + static_cast<quint64>(width)), width).value_or(0);
     };
     for (quint32 code = 1; code < header.entryCount; ++code) {
         const auto field = static_cast<int>(take(header.byteBits));

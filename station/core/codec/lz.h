@@ -19,6 +19,19 @@ public:
         Alphabet = 2, ///< So do the bytes, as indexes into the list of byte values that occur.
     };
 
+    /// What follows the packet's own CRC. After it come the alphabet, if any, and the entries.
+    struct s_lz_pack_header {
+        Mode mode = Mode::Raw;
+        int distinctBytes = 0;
+        int alphabetLength = 256; ///< 0 and 256 mean that no alphabet is stored.
+        int byteBits = 8;
+        int codeBits = 0;
+        quint32 entryCount = 0; ///< With entry 0.
+        quint32 finalCode = 0;  ///< The phrase that was open when the input ended.
+        quint32 length = 0;
+        quint16 dataCrc = 0;
+    };
+
     static QByteArray Compress(const QByteArray& data, Mode mode);
     /// Nothing when the buffer is damaged or would unpack to more than `maxLength` bytes.
     static std::optional<QByteArray> DecompressVector(const QByteArray& packed, int maxLength);
@@ -29,6 +42,8 @@ public:
     QByteArray Flush(Mode mode) const;
     /// The size that `Flush` would give, without building the buffer.
     qint64 PackedSize(Mode mode) const;
+    /// The header that `Flush` writes.
+    s_lz_pack_header PackHeader(Mode mode) const;
     void Reset() { *this = {}; }
 
 private:

@@ -45,7 +45,7 @@ MD5 MD5::Of(const QByteArray& data)
 void MD5::update(const QByteArray& data)
 {
     if (!m_digest.isEmpty())
-        return;
+        return qWarning("MD5::update:  Can't update a finalized digest!");
     m_length += static_cast<quint64>(data.size());
     m_pending += data;
     int done = 0;
@@ -57,11 +57,25 @@ void MD5::update(const QByteArray& data)
 void MD5::finalize()
 {
     if (!m_digest.isEmpty())
-        return;
+        return qWarning("MD5::finalize:  Already finalized this digest!");
     const int zeros = (2 * kBlockSize - kLengthSize - 1 - m_pending.size()) % kBlockSize;
     update('\x80' + QByteArray(zeros, 0) + LittleEndian(m_length * 8));
     for (const quint32 word : m_state)
         m_digest += LittleEndian(word);
+}
+
+QByteArray MD5::raw_digest() const
+{
+    if (m_digest.isEmpty())
+        qWarning("MD5::raw_digest:  Can't get digest if you haven't finalized the digest!");
+    return m_digest;
+}
+
+QByteArray MD5::hex_digest() const
+{
+    if (m_digest.isEmpty())
+        qWarning("MD5::hex_digest:  Can't get digest if you haven't finalized the digest!");
+    return m_digest.toHex();
 }
 
 void MD5::Transform(const char* block)

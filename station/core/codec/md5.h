@@ -17,9 +17,9 @@ public:
     void finalize();
 
     /// 16 bytes; empty before `finalize`.
-    QByteArray raw_digest() const { return m_digest; }
+    QByteArray raw_digest() const;
     /// 32 lower-case digits; empty before `finalize`.
-    QByteArray hex_digest() const { return m_digest.toHex(); }
+    QByteArray hex_digest() const;
 
 private:
     void Transform(const char* block);

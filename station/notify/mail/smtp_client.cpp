@@ -1,6 +1,7 @@
 #include "station/notify/mail/smtp_client.h"
 
 #include "common/bytes/base64.h"
+#include "platform/sockets.h"
 #include "platform/time/clock.h"
 #include "station/notify/mail/sasl.h"
 
@@ -72,7 +73,8 @@ bool CSmtp::ReplyOffersKeyword(const QByteArray& reply, const QString& keyword)
 
 void CSmtp::ConnectAndAuth()
 {
-    m_connection.Connect(m_account.server, m_account.port != 0 ? m_account.port : kDefaultPort);
+    const quint16 port = m_account.port != 0 ? m_account.port : platform::ServicePort("mail").value_or(kDefaultPort);
+    m_connection.Connect(m_account.server, port);
     if (m_account.security == SmtpSecurity::Tls)
         m_connection.StartTls();
     ReceiveAndCheckReply(kGreeting);

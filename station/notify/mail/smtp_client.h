@@ -8,7 +8,7 @@ struct SaslCredentials;
 
 struct SmtpAccount {
     QString server;
-    quint16 port = 0; ///< 0 stands for 25.
+    quint16 port = 0; ///< 0 stands for that of the system's "mail" service, or 25.
     SmtpSecurity security = SmtpSecurity::None;
     QString login;
     QString password;

@@ -2,6 +2,7 @@
 #include "station/core/codec/md5.h"
 #include "station/core/codec/sms_pdu.h"
 #include "station/core/codec/vector_crc_print.h"
+#include "tests/support/reported_lines.h"
 
 #include <QCryptographicHash>
 
@@ -12,26 +13,62 @@ namespace {
 TEST(BitVector, FieldsCrossBytesLowBitFirst)
 {
     s_bit_vector bits;
-    bits.AppendBits(0xF5, 3);
-    bits.AppendBits(0xFF, 8);
+    bits.AppendNumber(0xF5, 3);
+    bits.AppendNumber(0xFF, 8);
     EXPECT_EQ(bits.Bytes(), "\xFD\x07");
-    EXPECT_FALSE(bits.GetBits(4, 8));
-    bits.AppendBits(0x89ABCDEF, 32);
-    EXPECT_EQ(bits.GetBits(0, 3), 5U);
-    EXPECT_EQ(bits.GetBits(11, 32), 0x89ABCDEF);
+    EXPECT_FALSE(bits.GetNumber(4, 8));
+    bits.AppendNumber(0x89ABCDEF, 32);
+    EXPECT_EQ(bits.GetNumber(0, 3), 5U);
+    EXPECT_EQ(bits.GetNumber(11, 32), 0x89ABCDEF);
+}
+
+TEST(BitVector, AnyNumberOfBytesCrossesTheLastOnesFreeBits)
+{
+    const QByteArray text = "a text longer than a number";
+    const auto textBits = static_cast<quint64>(text.size()) * 8;
+    for (const quint8 used : {1, 5, 8}) {
+        s_bit_vector bits("\xFF\xFF", used);
+        EXPECT_EQ(bits.GetBitCount(), 8U + used);
+        EXPECT_EQ(bits.GetFreeBitsInLastByte(), 8 - used);
+        EXPECT_EQ(bits.GetRightMask(), (1 << used) - 1);
+        EXPECT_EQ(bits.GetLeftMaskMirrored(), 0xFF >> used);
+
+        EXPECT_FALSE(bits.AppendBits(text, textBits + 1));
+        EXPECT_TRUE(bits.AppendBits(QByteArray(), 1));
+        EXPECT_TRUE(bits.AppendBits(text, textBits));
+        EXPECT_TRUE(bits.AppendBits("\x34\x12", 12));
+        EXPECT_EQ(bits.GetBits(8U + used, textBits), text);
+        EXPECT_EQ(bits.GetBits(8U + used + textBits, 12), "\x34\x02");
+        EXPECT_FALSE(bits.GetBits(8U + used + textBits, 13));
+    }
+    const s_bit_vector empty("\xFF", 0);
+    EXPECT_EQ(empty.GetBits(0, 0), "");
+    EXPECT_EQ(empty.GetFreeBitsInLastByte() | empty.GetRightMask() | empty.GetLeftMaskMirrored(), 0);
+
+    quint64 mask = 0;
+    EXPECT_EQ(BitsNeeded(256, &mask), 9);
+    EXPECT_EQ(mask, 0x1FFU);
+    EXPECT_EQ(BitsNeeded(~quint64{0}, &mask), 64);
+    EXPECT_EQ(mask, ~quint64{0});
 }
 
 TEST(Md5, AgreesWithAnotherImplementationAtEveryPaddingLength)
 {
     for (QByteArray data; data.size() < 200; data += static_cast<char>(data.size() * 7)) {
+        const ReportedLines reported;
         MD5 md5;
         md5.update(data.left(7));
         md5.update(data.mid(7));
-        EXPECT_TRUE(md5.hex_digest().isEmpty());
+        EXPECT_TRUE(md5.raw_digest().isEmpty() && md5.hex_digest().isEmpty());
         md5.finalize();
         md5.update("late");
         md5.finalize();
         EXPECT_EQ(md5.raw_digest(), QCryptographicHash::hash(data, QCryptographicHash::Md5)) << data.size();
+        EXPECT_EQ(reported.With(""),
+                  QStringList({"MD5::raw_digest:  Can't get digest if you haven't finalized the digest!",
+                               "MD5::hex_digest:  Can't get digest if you haven't finalized the digest!",
+                               "MD5::update:  Can't update a finalized digest!",
+                               "MD5::finalize:  Already finalized this digest!"}));
     }
     MD5 reused = MD5::Of("earlier");
     reused.init();

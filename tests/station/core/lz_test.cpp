@@ -48,6 +48,9 @@ TEST(Lz, AResetForgetsTheDictionaryAndTheOpenPhrase)
     coder.Reset();
     coder.PutVector("abab");
     EXPECT_EQ(coder.Flush(LZ::Mode::Alphabet), LZ::Compress("abab", LZ::Mode::Alphabet));
+    const auto header = coder.PackHeader(LZ::Mode::Alphabet);
+    EXPECT_EQ(std::tuple(header.distinctBytes, header.byteBits, header.codeBits), std::tuple(2, 1, 2));
+    EXPECT_EQ(std::tuple(header.entryCount, header.length, header.dataCrc), std::tuple(4, 4, 0xAE92));
 }
 
 TEST(Lz, RoundTripsAtEveryCodeWidth)

@@ -8,10 +8,14 @@
 #include <QTimeZone>
 
 #include <gmock/gmock.h>
+#include <netdb.h>
 
 #include <future>
 
 namespace {
+
+/// As the system's list of services has it. 0 when it has none.
+quint16 mailServicePort = 0;
 
 const MailMessage kMail{"station@example.org", {{"guard@example.org"}}, "Тревога", "Объект 15\n.\r.ещё\r\nконец"};
 
@@ -42,6 +46,16 @@ int Outcome(std::future<int> sending)
 
 } // namespace
 
+/// Stands in for the system's own, whose list only an administrator can change.
+int getservbyname_r(const char* name, const char* protocol, servent* entry, char* /*texts*/, size_t /*size*/,
+                    servent** found)
+{
+    const bool isListed = mailServicePort != 0 && QByteArray(name) == "mail" && QByteArray(protocol) == "tcp";
+    entry->s_port = htons(mailServicePort);
+    *found = isListed ? entry : nullptr;
+    return 0;
+}
+
 TEST(Smtp, DeliversACyrillicMailWithADotLineInEveryModeAndWithEveryLogin)
 {
     const std::pair<QByteArray, QByteArray> offeredAndUsed[] = {{"PLAIN LOGIN", "LOGIN"},
@@ -65,6 +79,14 @@ TEST(Smtp, DeliversACyrillicMailWithADotLineInEveryModeAndWithEveryLogin)
             EXPECT_EQ(server.commands.back(), "QUIT");
         }
     }
+}
+
+TEST(Smtp, PortZeroIsTheSystemsMailService)
+{
+    const LoopbackSmtpServer server;
+    mailServicePort = server.Port();
+    EXPECT_EQ(Outcome(StartSending(server, [](auto& account) { account.port = 0; })), 0);
+    mailServicePort = 0;
 }
 
 TEST(Smtp, NeverLogsInAtAServerThatCannotProveItsName)
