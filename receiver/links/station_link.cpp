@@ -23,6 +23,27 @@ bool IsPlainText(const QByteArray& payload)
     return std::ranges::all_of(payload, [](uchar byte) { return byte < 0x80; });
 }
 
+/// The station names one of the object's devices, which may have reported any partition since. When that one has been
+/// replaced or is on its other channel, the last to report for the commanded partition takes its place: another
+/// partition's may be the neighbour's.
+std::optional<s_device_session> FindDevice(const s_device_sessions& sessions, const s_MessSourceId& wanted)
+{
+    constexpr auto kAll = std::numeric_limits<std::size_t>::max();
+    const auto rank = [&](const s_device_session& device) {
+        return std::pair(device.m_key.IMEIorMAC == wanted.IMEIorMAC, device.m_SI.m_datetime_utc);
+    };
+    std::optional<s_device_session> best;
+    for (const s_device_session& device : sessions.ListToolSessions(kAll, {.address = wanted.address})) {
+        s_object_address object = device.m_key.address;
+        // Commands have no room for a partition: they are for the first, which new devices do not number.
+        const bool isInPartition = std::exchange(object.p, 0) <= 1;
+        const bool fits = object == wanted.address && (isInPartition || rank(device).first);
+        if (fits && (!best || rank(device) > rank(*best)))
+            best = device;
+    }
+    return best;
+}
+
 } // namespace
 
 CZorvan3plusClientThread::CZorvan3plusClientThread(s_shared_state& shared, const s_device_sessions& sessions,
@@ -123,8 +144,8 @@ void CZorvan3plusClientThread::PassCommandToDevice(const s_link_frame& frame)
         s_MessSourceId device = command.CONT.atr.uniqnum;
         if (frame.header.target)
             device.IMEIorMAC = frame.header.target->IMEIorMAC;
-        if (const auto socket = FindWorkingSocket(m_sessions, device))
-            QueueForDevice(m_shared, device, *socket, frame.payload.left(packet.end));
+        if (const auto found = FindDevice(m_sessions, device))
+            QueueForDevice(m_shared, found->m_key, found->m_SI, frame.payload.left(packet.end));
     }
 }
 

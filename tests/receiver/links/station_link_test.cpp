@@ -299,8 +299,6 @@ TEST_F(StationLink, DropsCommandsThatAreNotForAConnectedDevice)
         [](auto& header) { header.dir = LinkDirection::ToStation; },
         [](auto& header) { header.typ = LinkPayload::AlarmMessage; },
         [](auto& header) { header.adminPassword = 1; },
-        [](auto& header) { header.target->IMEIorMAC = 5; },
-        [](auto& header) { header.target.reset(); },
     };
     for (const auto& spoil : faults) {
         auto header = CommandHeader();
@@ -313,6 +311,31 @@ TEST_F(StationLink, DropsCommandsThatAreNotForAConnectedDevice)
     const QByteArray good = Command();
     m_station.Send(EncodeLinkJson(good, CommandHeader(), kKey));
     EXPECT_EQ(AwaitCommands().at(0).m_packet, good);
+}
+
+TEST_F(StationLink, ACommandReachesTheObjectsDeviceAsItReportsNowButNoNeighbours)
+{
+    constexpr quint64 kNamed = kDevice.IMEIorMAC;
+    const auto reached = [this] {
+        m_station.Send(EncodeLinkJson(Command(), CommandHeader(), kKey));
+        return AwaitCommands().at(0).m_deviceIdent.IMEIorMAC;
+    };
+    const auto report = [this](quint64 socket, quint64 id, quint16 partition, quint32 group = kDevice.address.gr) {
+        m_clock.Advance(1s);
+        m_sessions.UpdateSessionFromMessage(
+            {{.d = 2, .n = 77, .gr = group, .p = partition}, id},
+            {.m_sock_uid = socket, .m_thread_ident_number = 4, .protocol = e_transport::Tcp});
+    };
+    report(1, kNamed, 3);
+    report(2, 5, 1);
+    EXPECT_EQ(reached(), kNamed);
+
+    m_sessions.DeviceSessions_RemoveSocket(1);
+    report(4, 6, 0);
+    report(3, 7, 1);
+    report(5, 8, 2);
+    report(6, 9, 1, 4);
+    EXPECT_EQ(reached(), 7u);
 }
 
 TEST(PieceJoiner, YieldsOnlyUnbrokenSeries)
