@@ -20,7 +20,8 @@ struct s_FireMonObjectDescribe {
     QString typeName = {};
     QString description = {};
 
-    qint64 Key() const { return object.NOMER << 8 | object.RAZDEL; }
+    /// The service knows no partitions.
+    qint64 Key() const { return object.NOMER; }
 };
 
 /// A journal row that is meant for the service.

@@ -61,10 +61,16 @@ std::vector<s_FireMonObjectDescribe> SelectFireMonObjects(Database& db, TimeKey 
 {
     return SelectBatch<s_FireMonObjectDescribe>(
         db,
-        "select NOMER, RAZDEL, DELETED_MARK, FIREMON_ISON, FIREMON_LATITUDE, FIREMON_LONGITUDE, "
-        "FIREMON_LASTSENT_SERV_UTC, NAME, ADDRESS, DESCRIBE_, OBJECT_TYPE from OBJECTS "
-        "where FIREMON_ISON is not null and FIREMON_LASTSENT_SERV_UTC>? and FIREMON_LASTSENT_SERV_UTC<=? "
-        "and NOMER is not null and RAZDEL is not null order by FIREMON_LASTSENT_SERV_UTC",
+        "select O.NOMER, O.RAZDEL, O.DELETED_MARK, O.FIREMON_ISON, O.FIREMON_LATITUDE, O.FIREMON_LONGITUDE, "
+        "C.FIREMON_LASTSENT_SERV_UTC, O.NAME, O.ADDRESS, O.DESCRIBE_, O.OBJECT_TYPE from OBJECTS C "
+        // The service knows the number alone: it must not forget one that another partition still has, nor keep the
+        // address of the one that is gone.
+        "join OBJECTS O on O.NOMER=C.NOMER and O.RAZDEL=coalesce("
+        "iif(C.FIREMON_ISON<>0 and C.DELETED_MARK=0, C.RAZDEL, null), "
+        "(select min(P.RAZDEL) from OBJECTS P where P.NOMER=C.NOMER and P.FIREMON_ISON<>0 and P.DELETED_MARK=0), "
+        "C.RAZDEL) "
+        "where C.FIREMON_ISON is not null and C.FIREMON_LASTSENT_SERV_UTC>? and C.FIREMON_LASTSENT_SERV_UTC<=? "
+        "order by C.FIREMON_LASTSENT_SERV_UTC",
         {after, until}, kObjectsPerBatch, [&](const Row& row) { return ReadObject(row, objectTypes); });
 }
 

@@ -12,7 +12,8 @@
 
 class Database;
 
-/// The objects whose data changed after the one time, but not after the other.
+/// The objects whose data changed after the one time, but not after the other. In place of one that is no longer
+/// monitored comes another partition of its number that is, if there is one.
 std::vector<s_FireMonObjectDescribe> SelectFireMonObjects(Database& db, TimeKey after,
                                                           const std::map<qint16, QString>& objectTypes,
                                                           TimeKey until = std::numeric_limits<TimeKey>::max());

@@ -13,5 +13,6 @@ constexpr s_FireMonMark kFireMarkRestored{true, 104, 0};
 constexpr s_FireMonMark kFireMarkLinkLost{true, 0, 504};
 constexpr s_FireMonMark kFireMarkLinkRestored{true, 0, 506};
 
-/// `mark` on the server for an object under fire monitoring; the empty mark for every other.
+/// `mark` on the server for an object under fire monitoring; the empty mark for every other, and for the end of a fire
+/// while another partition of the object burns.
 s_FireMonMark FireMon_MarkRowForService(const EventContext& context, s_ObjAddr address, s_FireMonMark mark);

@@ -419,6 +419,42 @@ TEST_F(ObjectMessages, HelpIsCalledToZonesWithoutABitAndTurnsBackOnceNoneBurns)
     EXPECT_TRUE(shop.Has(LampFlag::Fire));
 }
 
+TEST_F(ObjectMessages, HelpTurnsBackOnceNoMonitoredPartitionOfTheNumberBurns)
+{
+    constexpr s_ObjAddr kFlat{12, 2};
+    constexpr quint16 kContactIdType = 100;
+    shop.m_bFireMonAbsent = false;
+    shop.FIREMON_ISON = true;
+    CObjectCondition& flat = AddObject(kFlat);
+    flat.m_bFireMonAbsent = false;
+    flat.FIREMON_ISON = true;
+    flat.ZONE_FIRE_MASK = 1;
+    const auto endAtShop = [this] {
+        clock.Advance(10min); // Or it would be a copy of the last one.
+        Receive(kShop, kMessFireZoneRestored, 5);
+        return LastRow("FIREMON_IS_FOR, FIREMON_STATUS");
+    };
+    const QString told = "1 104";
+    const QString untold = "0 0";
+
+    for (const quint16 fire : {kMessFire1, kMessFire2, kMessZoneAlarm}) {
+        Receive(kFlat, fire, 1);
+        EXPECT_EQ(endAtShop(), untold) << fire;
+        flat.bObjectIsIgnored = true;
+        EXPECT_EQ(endAtShop(), told) << fire;
+        flat.bObjectIsIgnored = false;
+        Receive(kFlat, kMessZoneRestored, 1);
+        EXPECT_EQ(LastRow("RAZDEL, FIREMON_STATUS"), "2 104") << fire;
+        EXPECT_EQ(endAtShop(), told) << fire;
+    }
+
+    flat.DEVICE_TYPE = kContactIdType;
+    flat.Set(LampFlag::Fire);
+    EXPECT_EQ(endAtShop(), untold);
+    processor.ProMes_MakeOperatorEvent(kOperFireCleared, kFlat);
+    EXPECT_EQ(LastRow("RAZDEL, FIREMON_STATUS"), "2 104");
+}
+
 TEST_F(ObjectMessages, OfTheTablesMessagesOnlyAListedContactIdFireCallsTheFireService)
 {
     constexpr quint16 kType = 100;
