@@ -181,7 +181,8 @@ private:
         m_object.Set(ObjectLiveFlag::PendingNoDisarmSignal, false);
         if (!wasArmed)
             m_object.Set(ObjectLiveFlag::PendingNoArmSignal);
-        if (arms)
+        // Of an armed object it says nothing new: somebody may be on his way in.
+        if (arms && !wasArmed)
             m_target.SetArmed(true);
     }
 
@@ -200,7 +201,8 @@ private:
             m_object.Set(ObjectLiveFlag::PendingControlByTest);
         if (wasArmed)
             m_object.Set(ObjectLiveFlag::PendingNoDisarmSignal, !staysArmed && !TestDisarms());
-        m_target.SetArmed(staysArmed);
+        if (!staysArmed)
+            m_target.SetArmed(false);
     }
 
     bool TestDisarms() const

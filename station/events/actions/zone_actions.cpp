@@ -207,6 +207,14 @@ private:
         m_target.LeaveBottomTableIfQuiet();
     }
 
+    /// The entry delay will tell what these zones mean. Not one that may burn, nor a bit that may be another zone's.
+    bool IsOnlyTheWayIn(quint32 zones) const
+    {
+        const quint32 wayIn = m_object.ZONE_ENTER_MASK | m_object.ZONE_PASSAGE_MASK;
+        const quint32 others = m_object.ZONE_FIRE_MASK | m_object.ZONE_ALARM_BUTTON_MASK | kHighZonesBit;
+        return m_object.m_bIsArmed && m_object.Has(ObjectLiveFlag::DisarmDelay) && (zones & (~wayIn | others)) == 0;
+    }
+
     void AlarmMask()
     {
         m_outcome.bZoneEvent = !m_object.Has(ObjectLiveFlag::InBottomTable);
@@ -223,6 +231,8 @@ private:
             return Disregard(m_target.settings.m_bDontShowTrevozhIfEmptyMask);
         if (inAlarm == kHighZonesBit && LastZoneIsSwitchedOff())
             return Disregard(false);
+        if (IsOnlyTheWayIn(inAlarm))
+            m_outcome.needsQuit = false;
         m_target.ReleaseZones(zones);
         m_object.ma_AZM = zones;
     }

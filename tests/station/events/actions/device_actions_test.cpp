@@ -131,6 +131,15 @@ TEST_F(DeviceActions, ZoneMessagesChangeTheMasks)
         ItemsMap_PutIfKeyed(object.m_CItemsList_OBJZ_ADD_EVE_NEW, {.ZONE = 3, .onRestore = {.quit = 1}});
     };
     const Arrange partitions = [](CObjectCondition& object) { object.M_PARTSISUSED = true, object.pm_g = 7; };
+    const Arrange armed = [](CObjectCondition& object) { object.m_bIsArmed = true; };
+    const Arrange armedWithFireAtTheDoor = [](CObjectCondition& object) {
+        object.m_bIsArmed = true;
+        object.ZONE_FIRE_MASK = 0b0001;
+    };
+    const Arrange armedWithEntryZone16 = [](CObjectCondition& object) {
+        object.m_bIsArmed = true;
+        object.ZONE_ENTER_MASK = 0x8000;
+    };
     Check(zones, {
                      {{}, {Zone(56, 3), Zone(80, 3)}, "A=4 bottom"},
                      {{}, {Zone(80, 3), Zone(56, 3)}, "B=4 bottom"},
@@ -153,6 +162,12 @@ TEST_F(DeviceActions, ZoneMessagesChangeTheMasks)
                      {[](CObjectCondition& object) { object.ZONE_BEING_MASK = 0b1111; },
                       {Mask(100, 0b10000, 0, kPacketRadio)},
                       "bottom"},
+                     {armed, {Zone(80, 1), Mask(100, 0b0011)}, "A=3 armed delay bottom noquit"},
+                     {armed, {Zone(80, 1), Mask(100, 0b0111)}, "A=7 armed delay bottom"},
+                     {armed, {Mask(100, 0b0001)}, "A=1 armed bottom"},
+                     {armedWithFireAtTheDoor, {Zone(80, 1), Mask(100, 0b0001)}, "A=1 armed delay bottom"},
+                     {armedWithEntryZone16, {Zone(80, 16), Mask(100, 0x8000)}, "A=8000 armed delay bottom"},
+                     {{}, {Zone(80, 1), Mask(100, 0b0001)}, "A=1 delay bottom"},
                  });
 
     state.m_settings.m_bDontShowShutedDownZonezMessages = true;
@@ -170,6 +185,7 @@ TEST_F(DeviceActions, ArmingMessagesFollowEachKindOfPanel)
         return [=](CObjectCondition& object) { guarded(object), more(object); };
     };
     const Arrange accessZone1 = [](CObjectCondition& object) { object.ZONE_ODS_MASK = 1; };
+    const Arrange entryZone1 = [](CObjectCondition& object) { object.DEVICE_TYPE = 15, object.ZONE_ENTER_MASK = 1; };
     Check(armed, {
                      {guarded, {Mask(64, 0b0011)}, "A=4 G=c"},
                      {guardedAnd([](auto& o) { o.M_BIS_J_SERIES = true; }), {Mask(64, 0b0011)}, "G=3"},
@@ -185,6 +201,7 @@ TEST_F(DeviceActions, ArmingMessagesFollowEachKindOfPanel)
                      {{}, {Mask(97, 0)}, "260 263"},
                      {With(ObjectOption::AutoOffByTest), {Mask(97, 0)}, "263"},
                      {OfType(15), {Mask(97, 0)}, "armed hidden"},
+                     {entryZone1, {Zone(80, 1), Mask(96, 0), Mask(97, 0)}, "A=1 armed delay hidden"},
                  });
     Check(
         [](auto&) {},
@@ -343,7 +360,9 @@ TEST_F(ObjectMessages, TheWayInIsQuietUntilTheDisarmingIsOverdue)
     const auto comeIn = [&] {
         Receive(kShop, kMessArmed, {}, 1);
         Receive(kShop, kMessZoneAlarm, 1);
-        Pass(20s);
+        Pass(10s);
+        Receive(kShop, kMessProtectionPeriodic);
+        Pass(10s);
         Receive(kShop, kMessZoneAlarm, 2);
     };
     comeIn();
