@@ -110,6 +110,15 @@ void KeepClientIntervalsRunning(CZV3ObjectsList& objects)
     });
 }
 
+/// Not within the hours: the next periodic message of a panel that is always armed would end the maintenance that the
+/// operator has just given it.
+void EndMaintenanceWhenArmedHoursBegin(CObjectCondition& object, s_ObjTimers& timers, int minute, DayType day)
+{
+    const bool wasInHours = std::exchange(object.m_bInArmedHours, object.m_TimeTable.IsInWindow(minute, day));
+    if (object.m_bIsArmed && object.m_bInArmedHours && !wasInHours)
+        timers.reglament.Stop();
+}
+
 } // namespace
 
 void CZorvanNView_ticktimers(CZV3ObjectsList& objects, const s_ProgramSettings& settings, SystemEventSink& sink)
@@ -202,8 +211,9 @@ bool CZorvanNView_CheckTimeTableForAllObjects_retIfAnyAlarmed(CZV3ObjectsList& o
     const int minute = GetMinuteOfDayNow();
     const DayType day = GetDayTypeToday(holidays);
     bool any = false;
-    objects.ForEach([&](s_ObjAddr key, CObjectCondition& object, s_ObjTimers&) {
+    objects.ForEach([&](s_ObjAddr key, CObjectCondition& object, s_ObjTimers& timers) {
         any |= CheckObjectTimeTableState(object, key, minute, day, newlyViolated);
+        EndMaintenanceWhenArmedHoursBegin(object, timers, minute, day);
     });
     return any;
 }

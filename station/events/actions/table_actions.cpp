@@ -142,6 +142,8 @@ void ChangeArming(ActionTarget& target, bool armed, bool withZones)
     else if (withZones)
         target.ReleaseZones(target.object.ZONE_BEING_MASK);
     target.SetArmed(armed);
+    if (armed)
+        target.EndMaintenanceUnlessAllowed();
 }
 
 /// These devices send the same periodic message whether they are armed or not.

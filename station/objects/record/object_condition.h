@@ -48,6 +48,7 @@ struct LinkBlock {
 struct ObjectLiveState : s_ObjLampState {
     bool m_bIsArmed = false;
     bool m_bTimeTableAlarm = false; ///< Disarmed although the schedule says it must be armed.
+    bool m_bInArmedHours = true;    ///< At the last check of the schedules. True at first: nobody has seen them begin.
     ObjectLiveFlags m_LiveFlags;
     std::optional<quint16> LAMPOS; ///< The slot on this workstation's lamp panel.
 

@@ -149,6 +149,39 @@ TEST_F(ObjectSupervision, MaintenanceEndsByItself)
     EXPECT_FALSE(timers.reglament.IsEnabled());
 }
 
+TEST_F(ObjectSupervision, MaintenanceOfAnArmedObjectEndsWhenItsHoursBeginAndNotWithinThem)
+{
+    object.m_TimeTable.Day(DayType::Monday).Set(true, 18, 0, 23, 0, 30);
+    object.m_TimeTable.Day(DayType::Tuesday).Set(true, 0, 0, 23, 59, 30);
+    const auto lastsAt = [this](int day, int hour, int minute) {
+        clock.SetWallTime(QDateTime({2025, 3, day}, {hour, minute}));
+        std::set<s_ObjAddr> violated;
+        CZorvanNView_CheckTimeTableForAllObjects_retIfAnyAlarmed(objects, {}, violated);
+        return timers.reglament.IsRunning();
+    };
+    const auto begin = [this] { timers.reglament.SetIntervalMinutes(true, 300, false); };
+
+    object.m_bIsArmed = true;
+    begin();
+    EXPECT_TRUE(lastsAt(3, 19, 0)) << "A client that has just started has it from the server";
+    EXPECT_TRUE(lastsAt(10, 18, 29));
+    EXPECT_FALSE(lastsAt(10, 18, 45)) << "Nothing was checked when they began";
+    begin();
+    EXPECT_TRUE(lastsAt(10, 18, 45) && lastsAt(10, 23, 1));
+    EXPECT_FALSE(lastsAt(11, 0, 0));
+    begin();
+    EXPECT_TRUE(lastsAt(11, 0, 1) && lastsAt(12, 12, 0));
+    object.m_TimeTable.Day(DayType::Wednesday).Set(true, 8, 0, 20, 0, 30);
+    EXPECT_FALSE(lastsAt(12, 12, 1)) << "The schedule has been changed";
+
+    // Somebody is still at work there, and what comes next may be the periodic message of a panel that is always armed.
+    object.m_bIsArmed = false;
+    begin();
+    EXPECT_TRUE(lastsAt(17, 12, 0) && lastsAt(17, 19, 0));
+    object.m_bIsArmed = true;
+    EXPECT_TRUE(lastsAt(17, 19, 1));
+}
+
 TEST_F(ObjectSupervision, AViolatedScheduleIsNotedOnceAndAHolidayHasItsOwnRow)
 {
     clock.SetWallTime(QDateTime({2025, 3, 3}, {23, 0}));

@@ -114,6 +114,15 @@ TEST_F(OperatorActions, MaintenanceSilencesAnObjectUntilItsTimeOrAnArmingInsideT
         day.on = true;
     Receive(kShop, kMessArmed, {}, 2);
     EXPECT_FALSE(timers.reglament.IsRunning());
+
+    Command(kOperDisarmed);
+    Command(kOperMaintenanceOn, {.value = 10});
+    Receive(kShop, kMessProtectionPeriodic);
+    EXPECT_TRUE(shop.m_bIsArmed && timers.reglament.IsRunning());
+    shop.DEVICE_TYPE = kDeviceType4p2;
+    shop.F_4P2[1] = {.text = "Взят", .action = 2};
+    Receive(kShop, kMessCode4p2, 1);
+    EXPECT_FALSE(timers.reglament.IsRunning());
 }
 
 TEST_F(OperatorActions, SpecialSymbolsAreHiddenAndShownOnTheChosenLamps)
