@@ -134,6 +134,23 @@ Zones ZonesOfSignal(const CObjectCondition& object, s_CidCode signal, int number
     return zones;
 }
 
+/// Openings and closings speak for themselves: by a user, the clock, a key switch or from afar, also in part. The other
+/// signals of these tens tell of what was late, put off or left out.
+Action ActionOfUnlisted(s_CidCode signal)
+{
+    const int code = signal.code;
+    const bool changesArming = (code >= 400 && code <= 403) || (code >= 407 && code <= 409) || code / 10 == 44;
+    return !changesArming ? None : signal.restoral ? Arm : Disarm;
+}
+
+Action ActionOfSignal(const ReferenceData& data, quint16 deviceType, s_CidCode signal)
+{
+    if (!IsContactIdDeviceType(deviceType))
+        return None;
+    const auto entry = data.m_EventCodes.FindEntry(deviceType, signal);
+    return entry ? ActionOf(kContactIdActions, entry->action) : ActionOfUnlisted(signal);
+}
+
 void ChangeArming(ActionTarget& target, bool armed, bool withZones)
 {
     target.outcome.bArmingEvent = true;
@@ -231,18 +248,19 @@ void ApplyContactIdMessage(ActionTarget& target, const DecodedMessage& message)
     const s_CidCode signal = s_CidCode::FromValue(message.contactId);
     const Zones zones = ZonesOfSignal(object, signal, ZoneByte(outcome.ZoneOrUser));
     const auto entry = target.context.data.m_EventCodes.FindEntry(object.DEVICE_TYPE, signal);
-    if (!entry || !IsContactIdDeviceType(object.DEVICE_TYPE)) {
-        if (!IsNewAlarm(signal))
-            return outcome.Calm();
+    if (entry && IsContactIdDeviceType(object.DEVICE_TYPE)) {
+        outcome.needsQuit = entry->needQuit;
+        outcome.bAlarmSound = entry->soundOn;
+        outcome.colorIndex = entry->colorIndex;
+    } else if (IsNewAlarm(signal)) {
         // Its restoration is not listed either, so it marks no zone.
         outcome.Alarm();
         return AlarmUnlessZoneIsCalm(target, zones.number);
+    } else {
+        outcome.Calm();
     }
 
-    outcome.needsQuit = entry->needQuit;
-    outcome.bAlarmSound = entry->soundOn;
-    outcome.colorIndex = entry->colorIndex;
-    const Action action = ActionOf(kContactIdActions, entry->action);
+    const Action action = ActionOfSignal(target.context.data, object.DEVICE_TYPE, signal);
     Perform(target, message, action, zones, true);
     if (action == Disarm)
         target.CheckScheduleAfresh();
@@ -256,9 +274,8 @@ std::optional<bool> TableArms(const ReferenceData& data, const CObjectCondition&
     if (row.code == kMessCode4p2 && object.DEVICE_TYPE == kDeviceType4p2) {
         if (const auto entry = object.F_4P2.find(ZoneByte(row.dataWord)); entry != object.F_4P2.end())
             action = ActionOf(k4p2Actions, entry->second.action);
-    } else if (row.code == kMessContactId && IsContactIdDeviceType(object.DEVICE_TYPE)) {
-        if (const auto entry = data.m_EventCodes.FindEntry(object.DEVICE_TYPE, s_CidCode::FromValue(row.contactId)))
-            action = ActionOf(kContactIdActions, entry->action);
+    } else if (row.code == kMessContactId) {
+        action = ActionOfSignal(data, object.DEVICE_TYPE, s_CidCode::FromValue(row.contactId));
     }
     return action == Arm || action == Disarm ? std::optional(action == Arm) : std::nullopt;
 }

@@ -19,8 +19,8 @@ void Apply4p2Message(ActionTarget& target, const DecodedMessage& message);
 /// By the signal dictionary of the object's device type.
 void ApplyContactIdMessage(ActionTarget& target, const DecodedMessage& message);
 
-/// Whether the row, a message of either table, is an arming as the table stands now. Nothing if it is no disarming
-/// either.
+/// Whether the row, a message of either table, is an arming as the table stands now, or by itself. Nothing if it is no
+/// disarming either.
 std::optional<bool> TableArms(const ReferenceData& data, const CObjectCondition& object, const CJournalElement& row);
 /// Whether a "4+2" alarm that comes again after this code is another one.
 bool Ends4p2Alarms(const CObjectCondition& object, quint16 code);

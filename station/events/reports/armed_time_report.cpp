@@ -84,7 +84,8 @@ bool WasArmedBefore(const CJournalElement& row, const ReferenceData& data)
     case kOperDisarmed:
         return true;
     default:
-        return object && TableArms(data, *object, row) ? !row.wasArmed : row.wasArmed;
+        // What the table says now may not be what the message did then.
+        return object && TableArms(data, *object, row) == row.wasArmed ? !row.wasArmed : row.wasArmed;
     }
 }
 

@@ -297,7 +297,15 @@ TEST_F(DeviceActions, TheDictionaryGivesMeaningToContactIdSignals)
                              {zone16Off, {ContactId(121, 16)}, "bottom"},
                              {{}, {ContactId(1130, 3)}, "noquit silent"},
                              {{}, {ContactId(401, 3)}, "noquit silent"},
+                             {{}, {ContactId(1403, 3)}, "G=ffff armed noquit silent"},
+                             {{}, {ContactId(1441, 3), ContactId(409, 3)}, "noquit silent"},
+                             {{}, {ContactId(1408, 3), ContactId(404, 3)}, "G=ffff armed noquit silent"},
+                             {{}, {ContactId(1456, 3)}, "noquit silent"},
+                             {OfType(10), {ContactId(1401, 3)}, "noquit silent"},
                          });
+    constexpr quint16 kTypeWithoutTable = 101;
+    Check(OfType(kTypeWithoutTable),
+          {{entryZone20, {ContactId(1401, 3), ContactId(130, 20)}, "G=ffff armed delay bottom noquit"}});
     constexpr quint16 kTypeWithZonesAsPanic = 18;
     Check(OfType(kTypeWithZonesAsPanic), {{entryZone20, {ContactId(123, 20)}, "delay bottom noquit"}});
 }
@@ -562,6 +570,12 @@ TEST_F(ObjectMessages, DisarmingInsideTheArmedHoursIsAnAlarm)
     Receive(kShop, kMessDisarmed, {}, 1);
     EXPECT_EQ(LastRow("MESS_TYPE, QUIT_REASON"), "64 4");
     EXPECT_EQ(outputs.sirens, 1);
+    EXPECT_THAT(std::exchange(data.m_NewlyViolatedSchedules, {}), ElementsAre(kShop));
+
+    shop.DEVICE_TYPE = 100;
+    s_decoded_six_bytes opening = AlarmRecord(kShop, kMessContactId);
+    opening.CONT.atr.CID_ = AlarmContactId{.code = 409, .userOrZone = 1};
+    processor.ProMes_ProcessAlarmRecord(opening);
     EXPECT_THAT(data.m_NewlyViolatedSchedules, ElementsAre(kShop));
 }
 

@@ -336,6 +336,8 @@ TEST_F(Reports, TellTheStateBeforeAnObjectsFirstRowFromItsMessage)
         {10, {.code = kMessArmed, .wasArmed = true}, "4.00"},
         {10, {.code = kOperArmed, .wasArmed = true}, "4.00"},
         {kContactIdType, {.code = kMessContactId, .contactId = 401, .wasArmed = true}, "4.00"},
+        {kContactIdType, {.code = kMessContactId, .contactId = 1403, .wasArmed = true}, "4.00"},
+        {kContactIdType, {.code = kMessContactId, .contactId = 1403}, "0.00"}, // of an earlier version
         {kDeviceType4p2, {.code = kMessCode4p2, .dataWord = 0x41, .wasArmed = true}, "4.00"},
         {10, {.code = kMessDisarmed}, "20.00"},
         {kContactIdType, {.code = kMessContactId, .contactId = 402}, "20.00"},
