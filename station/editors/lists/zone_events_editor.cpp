@@ -8,6 +8,8 @@ namespace {
 enum GridColumns { kZone, kBreakText, kRestoreText, kAcknowledge };
 
 constexpr int kLastZone = 255;
+/// In the palette of a new station.
+constexpr quint8 kRedIndex = 1;
 
 /// The controls for the violation, or for the restoration.
 struct MessageFields {
@@ -88,6 +90,17 @@ void CEditListDlg_OBJZ_ADD_EVE_NEW::FillRow(int row, const s_ObjAddEventItem& it
     SetMessageColor(row, kBreakText, item.onBreak.color);
     SetMessageColor(row, kRestoreText, item.onRestore.color);
     SetAcknowledgeMark(row, kAcknowledge, item.onBreak.quit != 0);
+}
+
+/// Who names a zone does not mean to silence it, even when the entry that is copied is a calm one.
+std::optional<s_ObjAddEventItem> CEditListDlg_OBJZ_ADD_EVE_NEW::ProposeItem() const
+{
+    auto item = CopyUnderFreeKey(1);
+    if (item && item->onBreak.quit == 0) {
+        item->onBreak.quit = 1;
+        item->onBreak.color = kRedIndex;
+    }
+    return item;
 }
 
 bool CEditListDlg_OBJZ_ADD_EVE_NEW::EnterItem(s_ObjAddEventItem& item, const List& others)

@@ -11,5 +11,5 @@ public:
 private:
     void FillRow(int row, const s_ObjAddEventItem& item) override;
     bool EnterItem(s_ObjAddEventItem& item, const List& others) override;
-    std::optional<s_ObjAddEventItem> ProposeItem() const override { return CopyUnderFreeKey(1); }
+    std::optional<s_ObjAddEventItem> ProposeItem() const override;
 };

@@ -142,6 +142,28 @@ TEST_F(ObjectLists, ANewZoneEventTakesTheNextFreeZone)
     EXPECT_FALSE(CEditListDlg_OBJZ_ADD_EVE_NEW(nullptr, data, card).Run());
 }
 
+TEST_F(ObjectLists, WhoNamesAZoneDoesNotSilenceIt)
+{
+    ObjAddEventsList& events = object.m_CItemsList_OBJZ_ADD_EVE_NEW;
+    CEditListDlg_OBJZ_ADD_EVE_NEW editor(nullptr, data, card);
+    const auto addNamed = [&](const QString& name) {
+        script.Dialog([=](QWidget& entry) {
+            Type(entry, "breakText", name);
+            SaveScreenshot(entry, "card-zone-event-entry");
+            Click(entry, "ok");
+        });
+        Click(editor, "new");
+    };
+    addNamed("Склад");
+    EXPECT_EQ(events.at(1), (s_ObjAddEventItem{1, {"Склад", 1, 1}, {"", 3, 0}}));
+
+    const s_ObjAddEventItem calm{1, {"Кладовая", 3, 0}, {"закрыта", 3, 0}};
+    events.at(1) = calm;
+    addNamed("Касса");
+    EXPECT_EQ(events.at(1), calm);
+    EXPECT_EQ(events.at(2), (s_ObjAddEventItem{2, {"Касса", 1, 1}, {"закрыта", 3, 0}}));
+}
+
 TEST_F(ObjectLists, APersonGetsReducedPhonesAndAUserNumberOfTheirOwn)
 {
     s_RespPersonList& persons = object.m_CItemsList_RESPONSIBLE_PERSON;
