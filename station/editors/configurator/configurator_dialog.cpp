@@ -239,17 +239,21 @@ void CPConfDialog::m_RefillTable()
 void CPConfDialog::m_FindByNP(s_ObjAddr address)
 {
     if (address.IsValid())
-        m_current = address;
-    SetFilters(address.IsValid() ? QString::number(address.NOMER) : QString());
+        m_FindByText(QString::number(address.NOMER), address, false);
+    else
+        SetFilters({});
 }
 
-bool CPConfDialog::m_FindByText(const QString& number, bool closeIfSame)
+bool CPConfDialog::m_FindByText(const QString& number, s_ObjAddr wanted, bool closeIfSame)
 {
     const bool closes = closeIfSame && isVisible() && TextToInt64(number) == TextToInt64(m_numberFilter->text());
+    m_current = wanted;
     if (closes)
         close();
     else
         SetFilters(number);
+    // Where the object is not registered, the list has its cursor on a neighbour, which must get no commands.
+    emit ObjectChosen(wanted);
     return closes;
 }
 

@@ -27,8 +27,9 @@ public:
     void m_RefillTable();
     /// Lists the objects of that number; all objects for an invalid address.
     void m_FindByNP(s_ObjAddr address);
-    /// Lists the objects of that number. With `closeIfSame` a window that shows them already closes: true then.
-    bool m_FindByText(const QString& number, bool closeIfSame);
+    /// Lists the objects of that number and chooses `wanted`, whether or not it is among them. With `closeIfSame` a
+    /// window that shows them already closes: true then.
+    bool m_FindByText(const QString& number, s_ObjAddr wanted, bool closeIfSame);
 
     /// A card or a tool that was opened from here is on the screen.
     bool IsBusy() const { return m_busy; }

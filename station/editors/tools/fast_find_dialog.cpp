@@ -142,7 +142,7 @@ void CFastFindDialog::ShowObject()
     if (!address)
         return;
     emit ObjectPointedAt(*address);
-    if (m_objectSearch.m_FindByText(m_number->text(), true))
+    if (m_objectSearch.m_FindByText(m_number->text(), *address, true))
         return;
     m_objectSearch.showNormal();
     m_objectSearch.raise();

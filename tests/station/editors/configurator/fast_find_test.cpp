@@ -54,6 +54,27 @@ TEST_F(FastFind, ShowOpensTheSearchWindowAndClosesItTheSecondTime)
     EXPECT_FALSE(search.isVisible());
 }
 
+TEST_F(FastFind, ShowChoosesTheTypedPartitionEvenWhenItIsNotRegistered)
+{
+    s_ObjAddr chosen;
+    QObject::connect(&search, &CPConfDialog::ObjectChosen, [&](s_ObjAddr address) { chosen = address; });
+    const auto show = [&](const char* number, const char* partition) {
+        Type(window, "number", number);
+        Type(window, "partition", partition);
+        Click(window, "show");
+        return chosen;
+    };
+    EXPECT_EQ(show("12", "2"), kShopStore);
+    EXPECT_EQ(RowTexts(Table(search), Table(search).currentIndex().row())[1], "2");
+    EXPECT_EQ(show("13", "3"), (s_ObjAddr{13, 3}));
+
+    EXPECT_EQ(show("12", "2"), kShopStore);
+    EXPECT_EQ(show("12", ""), kShop);
+    EXPECT_FALSE(search.isVisible());
+    ShowWindow(search);
+    EXPECT_EQ(RowTexts(Table(search), Table(search).currentIndex().row())[1], "1");
+}
+
 TEST_F(FastFind, EnterSwitchesTheJournalsFilter)
 {
     struct Step {
