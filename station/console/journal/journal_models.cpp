@@ -91,10 +91,12 @@ void JournalGridModel::SwitchObjectFilter(const QModelIndex& index)
     const s_GridObjectFilter filter = m_rows.Filter();
     if (row && index.column() != kJournalObject)
         return;
-    if (row && !filter.objectOn)
+    if (row && !filter.objectOn) {
+        emit ObjectSelected(row->address);
         m_rows.SetFilterObject(row->address, true);
-    else
+    } else {
         m_rows.SetFilterObject(filter.address, false);
+    }
 }
 
 QPoint JournalGridModel::MenuPoint(const QModelIndex& index) const

@@ -334,6 +334,8 @@ void CNewLampDialog::mouseDoubleClickEvent(QMouseEvent* event)
         return mousePressEvent(event);
     if (const s_ObjAddr address = ObjectAt(CNewLampDialog_SlotAtPoint(m_layout, event->pos())); !address.IsNull()) {
         m_dragged = {};
+        CNewLampDialog_SetCursorToObject(address);
+        emit ObjectSelected(address);
         SetJournalFilter(address);
     }
 }
@@ -384,9 +386,12 @@ void CNewLampDialog::PressLeft(std::optional<quint16> position)
 
 void CNewLampDialog::DropLamp(quint16 position)
 {
-    const auto from = PositionOf(std::exchange(m_dragged, {}));
-    if (from && *from != position && ExchangeLamps(m_context, *from, position))
+    const s_ObjAddr dragged = std::exchange(m_dragged, {});
+    const auto from = PositionOf(dragged);
+    if (from && *from != position && ExchangeLamps(m_context, *from, position)) {
         m_cursor = position;
+        emit ObjectSelected(dragged);
+    }
     CNewLampDialog_RepaintLamps();
 }
 

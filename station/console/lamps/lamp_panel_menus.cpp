@@ -32,6 +32,7 @@ void CNewLampDialog::LampsMenu_ShowObjectMenu(s_ObjAddr address, std::optional<Q
     if (!PositionOf(address))
         return;
     CNewLampDialog_SetCursorToObject(address);
+    emit ObjectSelected(address);
     ObjectMenu menu(this, m_processor, address, m_isConfiguratorBusy && m_isConfiguratorBusy());
     menu.exec(screenPoint.value_or(BesidePointer(menu)));
     CNewLampDialog_RepaintLamps();

@@ -259,6 +259,21 @@ TEST_F(JournalGridTest, ADoubleClickFiltersByTheObjectAndComesBackToTheOldPlace)
     EXPECT_EQ(grid.topRow(), 70);
 }
 
+TEST_F(JournalGridTest, TheDescriptionFollowsADoubleClickThatEndsOnTheNextRow)
+{
+    AddRows(2);
+    LetRowsSettle();
+    s_ObjAddr selected;
+    QObject::connect(&model, &JournalGridModel::ObjectSelected, [&](s_ObjAddr address) { selected = address; });
+    ClickCell(grid, 0, kJournalObject);
+    ASSERT_EQ(selected, kBank);
+    QMouseEvent secondPress(QEvent::MouseButtonDblClick, grid.visualRect(model.index(1, kJournalObject)).center(),
+                            Qt::LeftButton, Qt::LeftButton, {});
+    QCoreApplication::sendEvent(grid.viewport(), &secondPress);
+    EXPECT_TRUE(journal.Rows().ShowsOnly(kShop));
+    EXPECT_EQ(selected, kShop);
+}
+
 TEST_F(JournalGridTest, TheCursorGoesToANewAlarmWhenTheSettingAsksForIt)
 {
     state.m_settings.m_bAutoSetWatcherCursorOnTop_byNewMess = true;

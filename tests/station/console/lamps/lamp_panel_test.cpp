@@ -232,6 +232,30 @@ TEST_F(LampPanelTest, ClicksSelectAnObjectAndFilterTheJournal)
     EXPECT_FALSE(journal.Rows().Filter().objectOn);
 }
 
+TEST_F(LampPanelTest, TheDescriptionFollowsTheHandToTheNextLamp)
+{
+    s_ObjAddr described;
+    QObject::connect(&panel, &CNewLampDialog::ObjectSelected, [&](s_ObjAddr address) { described = address; });
+    ModalScript script;
+    script.Dialog([&](QWidget&) { EXPECT_EQ(described, kSecond); });
+    QTest::mousePress(&panel, Qt::RightButton, {}, PointOf(0));
+    QTest::mouseRelease(&panel, Qt::RightButton, {}, PointOf(1));
+
+    ClickSlot(0);
+    QMouseEvent secondPress(QEvent::MouseButtonDblClick, PointOf(1), Qt::LeftButton, Qt::LeftButton, {});
+    QCoreApplication::sendEvent(&panel, &secondPress);
+    EXPECT_TRUE(journal.Rows().ShowsOnly(kSecond));
+    EXPECT_EQ(described, kSecond);
+    EXPECT_EQ(panel.SelectedObject(), kSecond);
+
+    script.Menu("Перетаскивание объектов");
+    ClickSlot(kEmptySlot, Qt::RightButton);
+    ClickSlot(0);
+    ClickSlot(2);
+    EXPECT_EQ(described, kFirst);
+    EXPECT_EQ(panel.SelectedObject(), kFirst);
+}
+
 TEST_F(LampPanelTest, DraggedLampsKeepTheirNewSlotsAfterARestart)
 {
     {
