@@ -126,11 +126,15 @@ void CWatcherGridModel::itemActivated(const QModelIndex& index, ActivationReason
 {
     if (reason == ActivationReason::LeftDoubleClick)
         return SwitchObjectFilter(index);
-    if (!itemAtRow(index))
-        return;
-
     // A copy, because whoever hears the signals may load or drop rows.
-    const CJournalElement row = *itemAtRow(index);
+    const auto pressed = itemAtRow(index);
+    if (!pressed) {
+        if (reason == ActivationReason::LeftPress)
+            emit PressedWithoutAcknowledging();
+        return;
+    }
+
+    const CJournalElement& row = *pressed;
     const bool onObject = index.column() == kJournalObject;
     const QPoint menuPoint = MenuPoint(index);
     switch (reason) {

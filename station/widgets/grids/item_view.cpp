@@ -137,7 +137,7 @@ void QtLikeQAbstractItemView::mousePressEvent(QMouseEvent* event)
         Activate(pressed, ActivationReason::MiddlePress);
         return;
     }
-    if (!pressed.isValid())
+    if (!pressed.isValid() && event->buttons() != Qt::LeftButton)
         return;
     if (event->buttons() == Qt::LeftButton)
         Activate(pressed, ActivationReason::LeftPress);

@@ -13,7 +13,7 @@ class QtLikeQAbstractItemView;
 enum class ActivationReason {
     LeftDoubleClick = 1, ///< the index may be invalid
     RightDoubleClick,    ///< the index may be invalid
-    LeftPress,
+    LeftPress,           ///< the index may be invalid
     BottomCorner,
     TopCorner, ///< the view is back at its first row
     RightPress,

@@ -242,6 +242,15 @@ TEST(MainWindow, AClickIntoTheDescriptionMovesTheLampsAsideUntilTheNextJournalCl
     clock.Advance(1s);
     ClickCell(console.grid, 0, 0);
     EXPECT_TRUE(console.view.Lamps().isVisible());
+
+    console.station.journal.Rows().SetFilterObject(kShop, true);
+    ASSERT_EQ(console.grid.model()->rowCount(), 0);
+    console.view.Lamps().close();
+    clock.Advance(1s);
+    for (const auto& [button, isBack] : {std::pair{Qt::RightButton, false}, {Qt::LeftButton, true}}) {
+        QTest::mouseClick(console.grid.viewport(), button, {}, {50, 50});
+        EXPECT_EQ(console.view.Lamps().isVisible(), isBack);
+    }
 }
 
 TEST(MainWindow, TheSelectionFollowsARenumberingAndEndsWithADeletion)
