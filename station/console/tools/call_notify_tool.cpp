@@ -1,6 +1,7 @@
 #include "station/console/tools/call_notify_tool.h"
 
 #include "common/threads/locked_queue.h"
+#include "station/console/lamps/lamp_panel.h"
 #include "station/console/view/main_view.h"
 #include "station/runtime/station_runtime.h"
 
@@ -12,6 +13,7 @@ constexpr auto kPollPeriod = 300ms;
 
 CallNotifyTool::CallNotifyTool(CZorvanNView& view) : ViewTool(view), m_window(&view)
 {
+    m_window.setWindowIcon(view.Lamps().windowIcon());
     m_poll.StartOnBeat(kPollPeriod);
 }
 

@@ -6,6 +6,7 @@
 #include "station/console/view/main_view.h"
 #include "station/console/view/object_pane.h"
 #include "station/events/journal/journal.h"
+#include "station/resources/icons.h"
 #include "station/runtime/shift/operator_shift.h"
 #include "station/runtime/station_runtime.h"
 #include "station/widgets/grids/item_view.h"
@@ -27,6 +28,7 @@ ConfiguratorTool::ConfiguratorTool(CZorvanNView& view, QWidget& connections)
       m_search(&view, view.Runtime(), *this, CPConfDialog::Mode::Search),
       m_fastFind(&view, view.Runtime().Processor(), m_search)
 {
+    m_fastFind.setWindowIcon(DrawIcon(Icon::FastFind));
     BindCommands();
     ConnectWindows();
 }
