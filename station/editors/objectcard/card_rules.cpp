@@ -18,7 +18,8 @@ bool DeviceTypeHasList(quint16 deviceType, ObjectList list)
     case ObjectList::ContactId:
         return IsContactIdDeviceType(deviceType);
     case ObjectList::ObxMessages:
-        return DevType_HasSysNumBus(deviceType);
+        // A Contact ID panel on the bus has the texts of all its signals in the other list.
+        return DevType_HasSysNumBus(deviceType) && !IsContactIdDeviceType(deviceType);
     case ObjectList::ZoneEvents:
     case ObjectList::Persons:
         return IsDevTypeWithUsers(deviceType);

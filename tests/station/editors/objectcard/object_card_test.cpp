@@ -21,6 +21,7 @@ namespace {
 
 constexpr s_ObjAddr kShop{12, 1};
 constexpr s_ObjAddr kBank{13, 1};
+constexpr quint16 kContactIdOnTheBus = 30;
 constexpr quint32 kAllRights = C_come_in | C_obj_create | C_obj_edit;
 
 struct FakeHost : ObjectCardHost {
@@ -315,6 +316,9 @@ TEST_F(ObjectCard, ListsAndPicturesWaitForTheSavedTypeAndNumber)
         auto& types = Find<QComboBox>(card, "deviceType");
         ComboSelectByItemData(&types, kDeviceType4p2);
         EXPECT_FALSE(Find(card, "persons").isEnabled());
+        ComboSelectByItemData(&types, kContactIdOnTheBus);
+        EXPECT_FALSE(Find(card, "obx").isEnabled());
+        ComboSelectByItemData(&types, kDeviceType4p2);
         script.Message("Тип прибора ещё не сохранён").Message("Менялся тип прибора");
         Click(card, "codes4p2");
         Click(card, "feedback");
