@@ -24,8 +24,8 @@ StationTable TableOf(StationFont font)
 
 ConfiguratorTool::ConfiguratorTool(CZorvanNView& view, QWidget& connections)
     : ViewTool(view), m_connections(connections),
-      m_configurator(&view, view.Runtime(), *this, CPConfDialog::Mode::Configurator),
-      m_search(&view, view.Runtime(), *this, CPConfDialog::Mode::Search),
+      m_configurator(&view, view.Runtime(), *this, m_cardMemory, CPConfDialog::Mode::Configurator),
+      m_search(&view, view.Runtime(), *this, m_cardMemory, CPConfDialog::Mode::Search),
       m_fastFind(&view, view.Runtime().Processor(), m_search)
 {
     m_fastFind.setWindowIcon(DrawIcon(Icon::FastFind));

@@ -36,6 +36,7 @@ private:
     std::array<GridBase*, 2> GridsOf(StationTable table) const;
 
     QWidget& m_connections;
+    ObjectCardMemory m_cardMemory;
     CPConfDialog m_configurator;
     CPConfDialog m_search;
     CFastFindDialog m_fastFind;

@@ -63,10 +63,11 @@ QString TitleOf(CPConfDialog::Mode mode, int objects)
 
 } // namespace
 
-CPConfDialog::CPConfDialog(QWidget* parent, StationRuntime& runtime, SettingsWindows& windows, Mode mode)
+CPConfDialog::CPConfDialog(QWidget* parent, StationRuntime& runtime, SettingsWindows& windows,
+                           ObjectCardMemory& cardMemory, Mode mode)
     : FormDialog(parent, mode == Mode::Configurator ? "configurator" : "objectSearch", TitleOf(mode, 0)),
       m_runtime(runtime), m_windows(windows), m_mode(mode),
-      m_objects(*this, runtime, windows, [this](s_ObjAddr address) { emit PictureWanted(address); })
+      m_objects(*this, runtime, windows, cardMemory, [this](s_ObjAddr address) { emit PictureWanted(address); })
 {
     setWindowFlag(Qt::WindowMaximizeButtonHint);
     if (mode == Mode::Configurator) {

@@ -20,8 +20,9 @@ class CPConfDialog : public FormDialog {
 public:
     enum class Mode { Configurator, Search };
 
-    /// `runtime` and `windows` must outlive it.
-    CPConfDialog(QWidget* parent, StationRuntime& runtime, SettingsWindows& windows, Mode mode);
+    /// `runtime`, `windows` and `cardMemory`, which all such windows share, must outlive it.
+    CPConfDialog(QWidget* parent, StationRuntime& runtime, SettingsWindows& windows, ObjectCardMemory& cardMemory,
+                 Mode mode);
     ~CPConfDialog() override;
 
     void m_RefillTable();

@@ -20,8 +20,9 @@
 #include "station/widgets/prompts.h"
 
 ObjectCommands::ObjectCommands(QWidget& window, StationRuntime& runtime, SettingsWindows& windows,
-                               std::function<void(s_ObjAddr)> showPicture)
-    : m_window(window), m_runtime(runtime), m_windows(windows), m_showPicture(std::move(showPicture))
+                               ObjectCardMemory& cardMemory, std::function<void(s_ObjAddr)> showPicture)
+    : m_window(window), m_runtime(runtime), m_windows(windows), m_cardMemory(cardMemory),
+      m_showPicture(std::move(showPicture))
 {
 }
 

@@ -12,7 +12,7 @@ class StationRuntime;
 /// A command for which that operator has no right does nothing.
 class ObjectCommands : private ObjectCardHost {
 public:
-    ObjectCommands(QWidget& window, StationRuntime& runtime, SettingsWindows& windows,
+    ObjectCommands(QWidget& window, StationRuntime& runtime, SettingsWindows& windows, ObjectCardMemory& cardMemory,
                    std::function<void(s_ObjAddr)> showPicture);
 
     /// The new object starts from the settings of `model`. Returns its address; the null one when none was saved.
@@ -46,6 +46,6 @@ private:
     QWidget& m_window;
     StationRuntime& m_runtime;
     SettingsWindows& m_windows;
+    ObjectCardMemory& m_cardMemory;
     const std::function<void(s_ObjAddr)> m_showPicture;
-    ObjectCardMemory m_cardMemory;
 };

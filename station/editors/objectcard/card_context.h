@@ -29,7 +29,7 @@ public:
     virtual void ExportObject(QWidget* parent, s_ObjAddr address) = 0;
 };
 
-/// What one card leaves for the next; the opener keeps it for the life of the program.
+/// What one card leaves for the next, whichever window opens it; the console keeps it for the life of the program.
 struct ObjectCardMemory {
     QRect window;
     int page = 0;

@@ -4,6 +4,7 @@
 #include "tests/station/console/view/console_test.h"
 
 #include <QFile>
+#include <QTabWidget>
 #include <QTest>
 
 namespace {
@@ -97,6 +98,25 @@ TEST(ToolWindows, TheObjectFoundInTheSearchIsSelectedButAReloadSelectsNothing)
     EXPECT_EQ(console.view.SelectedObject(), kBank);
     ClickCell(table, 0, 0);
     EXPECT_EQ(console.view.SelectedObject(), kShop);
+}
+
+TEST(ToolWindows, ACardOpensOnTheTabThatWasOpenLastInEitherWindow)
+{
+    OpenConsole console;
+    console.Start();
+    ObjectConfig shop;
+    shop.OBJECT_TYPE = console.station.data.m_a_ObjectTypes.begin()->first;
+    shop.DEVICE_TYPE = 1;
+    console.station.AddObject(kShop, shop);
+    ModalScript script;
+    script.Dialog(LogIn());
+    Click(console.frame, "configurator");
+    script.Dialog([](QWidget& card) { Find<QTabWidget>(card, "pages").setCurrentIndex(3); });
+    Click(OpenWindow("configurator"), "edit");
+
+    Click(console.frame, "objectSearch");
+    script.Dialog([](QWidget& card) { EXPECT_EQ(Find<QTabWidget>(card, "pages").currentIndex(), 3); });
+    PressKey(Find<QtLikeQAbstractItemView>(OpenWindow("objectSearch"), "objects"), Qt::Key_Return);
 }
 
 TEST(ToolWindows, CallersAreAnnouncedInTheirOrder)

@@ -53,5 +53,6 @@ protected:
 
     RunningStation station;
     RecordedWindows windows;
+    ObjectCardMemory cardMemory;
     ModalScript script;
 };

@@ -51,7 +51,7 @@ protected:
                            "begin exception REFUSED; end");
     }
 
-    CPConfDialog window{nullptr, station.runtime, windows, CPConfDialog::Mode::Configurator};
+    CPConfDialog window{nullptr, station.runtime, windows, cardMemory, CPConfDialog::Mode::Configurator};
 };
 
 TEST_F(Configurator, FiltersExcludeEachOtherAndSearchAsOneTypes)
@@ -97,7 +97,7 @@ TEST_F(Configurator, GrantsAClientsEditPermissionOnlyWhileOpen)
     window.close();
     EXPECT_FALSE(station.state.m_bConfiguratorVisible);
 
-    CPConfDialog search(nullptr, station.runtime, windows, CPConfDialog::Mode::Search);
+    CPConfDialog search(nullptr, station.runtime, windows, cardMemory, CPConfDialog::Mode::Search);
     ShowWindow(search);
     EXPECT_FALSE(station.state.m_bConfiguratorVisible);
 }
@@ -316,7 +316,7 @@ using ObjectSearchWindow = ConfiguratorFixture;
 TEST_F(ObjectSearchWindow, OnlyShowsCardsAndComesBackAsItWasLeft)
 {
     {
-        CPConfDialog search(nullptr, station.runtime, windows, CPConfDialog::Mode::Search);
+        CPConfDialog search(nullptr, station.runtime, windows, cardMemory, CPConfDialog::Mode::Search);
         ShowWindow(search);
         EXPECT_FALSE(search.findChild<QAction*>("delete"));
         script.Dialog([](QWidget& card) { EXPECT_FALSE(Find(card, "ok").isEnabled()); });
@@ -325,10 +325,10 @@ TEST_F(ObjectSearchWindow, OnlyShowsCardsAndComesBackAsItWasLeft)
         search.Table().setColumnWidth(2, 333);
         search.SetDescriptionFont(QFont("Serif", 21));
     }
-    const CPConfDialog search(nullptr, station.runtime, windows, CPConfDialog::Mode::Search);
+    const CPConfDialog search(nullptr, station.runtime, windows, cardMemory, CPConfDialog::Mode::Search);
     EXPECT_EQ(search.Table().columnWidth(2), 333);
     EXPECT_EQ(search.DescriptionFont().pointSize(), 21);
-    const CPConfDialog configurator(nullptr, station.runtime, windows, CPConfDialog::Mode::Configurator);
+    const CPConfDialog configurator(nullptr, station.runtime, windows, cardMemory, CPConfDialog::Mode::Configurator);
     EXPECT_NE(configurator.Table().columnWidth(2), 333);
 }
 

@@ -21,7 +21,7 @@ protected:
             Click(window, QString("digit") + digit);
     }
 
-    CPConfDialog search{nullptr, station.runtime, windows, CPConfDialog::Mode::Search};
+    CPConfDialog search{nullptr, station.runtime, windows, cardMemory, CPConfDialog::Mode::Search};
     CFastFindDialog window{nullptr, station.processor, search};
     s_ObjAddr pointedAt;
 };
