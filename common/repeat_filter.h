@@ -84,7 +84,9 @@ public:
     }
     std::vector<Message> TakeLastWordsBefore(const ReportedState& state)
     {
-        if (state.kind == ReportedState::Periodic)
+        // The station knows which "4+2" codes arm.
+        const bool isNoArming = state.isVague && state.isDisarmed && state.kind == ReportedState::Ordinary;
+        if (state.kind == ReportedState::Periodic || isNoArming)
             return TakeClearWordsOf(state.subject.object);
         return state.MayArm() ? TakeLastWordsOf(state.subject.object) : std::vector<Message>();
     }
@@ -167,14 +169,20 @@ private:
                 return Kinship::Unclear;
             return kinship == Kinship::Unclear && isTooLate ? Kinship::New : kinship;
         };
-        // After an arming it is another one, even where nobody has told the end of the first.
-        const Word& arming = m_subjects[AnyOf(ReportedState::Arming, state.subject.object)].last;
-        if (arming.order > entry.last.order && kinshipSince(arming.origin) == Kinship::New)
+        // After an arming it is another one, even where nobody has told the end of the first. But a late copy of a
+        // disarmed panel's test must not disarm the object.
+        const Subject& arming = m_subjects[AnyOf(ReportedState::Arming, state.subject.object)];
+        const bool isLateTest =
+            report.origin.isRadio && state.kind == ReportedState::Periodic && sinceTold <= kLatestCopy;
+        if (arming.last.order > entry.last.order && !isLateTest && kinshipSince(arming.last.origin) == Kinship::New)
             return Case::Now;
-        // A late copy must not sound for somebody who has come home.
-        const Word& disarming = m_subjects[AnyOf(ReportedState::Disarming, state.subject.object)].last;
-        if (state.isBurglary && disarming.order > std::max(entry.last.order, arming.order) &&
-            kinshipSince(disarming.origin) == Kinship::Unclear)
+        // A late copy must not sound for somebody who has come home. But over radio the copies of a disarming and of a
+        // quick arming come mixed, so for a while after an arming the alarm may be a burglar's.
+        const Subject& disarming = m_subjects[AnyOf(ReportedState::Disarming, state.subject.object)];
+        const auto isFresh = [&](const Subject& change) { return Now() + window - change.lifeEnd <= kLatestCopy; };
+        const bool isLateByRadio = report.origin.isRadio && state.isDisarmed && isFresh(disarming) && !isFresh(arming);
+        if (state.isBurglary && disarming.last.order > std::max(entry.last.order, arming.last.order) &&
+            (isLateByRadio || kinshipSince(disarming.last.origin) == Kinship::Unclear))
             return Case::Copy;
         if (!isAnswer && !isTakenBack)
             return Case::Copy;

@@ -34,6 +34,7 @@ struct ReportedState {
     Kind kind = Ordinary;
     bool isVague = false;    ///< A "4+2" code: only the object's own table knows what it says, so it may be an arming.
     bool isBurglary = false; ///< An alarm that means nothing once somebody has come home.
+    bool isDisarmed = false; ///< The object. Only the station knows: the receiver hears of no arming by hand.
 
     /// What was said of the object before must be told before.
     bool MayArm() const { return kind == Arming || kind == Disarming || kind == Periodic || isVague; }

@@ -127,6 +127,8 @@ TEST_F(RepeatFilterTest, AnAlarmAfterAnArmingIsNewButItsCopiesAreNot)
         // Some panels tell no end of an alarm once they are disarmed.
         {"K0 D1 K2 A3 K4 K4 K0", "K0 D1 A3 K4"},
         {"Ka1 Aa2 Ka1 Kb7", "Ka1 Aa2"},
+        {"Pa1 Aa2 Pa3", "Pa1 Aa2 Pa3"},
+        {"Pr0 Ar0 Pr0", "Pr0 Ar0"},
     };
     for (const auto& [reports, passed] : cases)
         EXPECT_EQ(PassedOf(reports), passed) << reports;

@@ -113,15 +113,19 @@ void RaiseAlarm(ActionTarget& target, const Zones& zones)
         object.ma_AZM |= bits;
 }
 
+/// Panels of one type report every broken zone as an audible panic alarm.
+bool IsZoneAsPanic(quint16 deviceType, s_CidCode signal)
+{
+    constexpr quint16 kTypeWithZonesAsPanic = 18;
+    constexpr s_CidCode kAudiblePanic{123};
+    return deviceType == kTypeWithZonesAsPanic && signal == kAudiblePanic;
+}
+
 /// Medical, fire, panic and duress signals wait for no disarming.
 bool IsCallForHelp(quint16 deviceType, s_CidCode signal)
 {
     constexpr quint16 kFirstBurglary = 130;
-    // Panels of this type report every broken zone as an audible panic alarm.
-    constexpr quint16 kTypeWithZonesAsPanic = 18;
-    constexpr quint16 kAudiblePanic = 123;
-    return IsNewAlarm(signal) && signal.code < kFirstBurglary &&
-           !(deviceType == kTypeWithZonesAsPanic && signal.code == kAudiblePanic);
+    return IsNewAlarm(signal) && signal.code < kFirstBurglary && !IsZoneAsPanic(deviceType, signal);
 }
 
 /// Whoever calls for help is heard also from an entry zone. Duress names no zone, but the user who was forced.
@@ -278,6 +282,23 @@ std::optional<bool> TableArms(const ReferenceData& data, const CObjectCondition&
         action = ActionOfSignal(data, object.DEVICE_TYPE, s_CidCode::FromValue(row.contactId));
     }
     return action == Arm || action == Disarm ? std::optional(action == Arm) : std::nullopt;
+}
+
+bool IsBurglary(const CObjectCondition& object, const DecodedMessage& message, bool isByCode)
+{
+    quint32 zones = message.GetZoneMask();
+    if (message.code == kMessContactId) {
+        zones = ZoneIsEnabled16(ZoneByte(message.data), object);
+        isByCode |= IsZoneAsPanic(object.DEVICE_TYPE, s_CidCode::FromValue(message.contactId));
+    } else if (message.code == kMessCode4p2) {
+        const auto entry = object.F_4P2.find(ZoneByte(message.data));
+        if (entry != object.F_4P2.end() && ActionOf(k4p2Actions, entry->second.action) == Alarm)
+            zones = ZonesOfText(object, entry->second.text, Alarm).bits;
+        // One that names no zone may be a panic button.
+        isByCode = zones != 0;
+    }
+    // Such a zone is never disarmed.
+    return isByCode && (zones & (object.ZONE_FIRE_MASK | object.ZONE_ALARM_BUTTON_MASK)) == 0;
 }
 
 bool Ends4p2Alarms(const CObjectCondition& object, quint16 code)

@@ -22,5 +22,7 @@ void ApplyContactIdMessage(ActionTarget& target, const DecodedMessage& message);
 /// Whether the row, a message of either table, is an arming as the table stands now, or by itself. Nothing if it is no
 /// disarming either.
 std::optional<bool> TableArms(const ReferenceData& data, const CObjectCondition& object, const CJournalElement& row);
+/// Whether the card makes the message an alarm that a disarming ends. `isByCode` says whether its code alone does.
+bool IsBurglary(const CObjectCondition& object, const DecodedMessage& message, bool isByCode);
 /// Whether a "4+2" alarm that comes again after this code is another one.
 bool Ends4p2Alarms(const CObjectCondition& object, quint16 code);

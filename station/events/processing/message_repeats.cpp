@@ -47,9 +47,8 @@ ReportedState StateOf(const DecodedMessage& message, const ReferenceData& data)
     const CJournalElement row{.code = message.code, .dataWord = message.DataValue(), .contactId = message.contactId};
     if (const auto arms = TableArms(data, *object, row))
         state.kind = *arms ? ReportedState::Arming : ReportedState::Disarming;
-    // Such a zone is never disarmed.
-    if (message.GetZoneMask() & (object->ZONE_FIRE_MASK | object->ZONE_ALARM_BUTTON_MASK))
-        state.isBurglary = false;
+    state.isBurglary = IsBurglary(*object, message, state.isBurglary);
+    state.isDisarmed = !object->m_bIsArmed;
     if (message.code == kMessCode4p2)
         state.says = !Ends4p2Alarms(*object, message.data);
     return state;

@@ -372,6 +372,73 @@ TEST_F(ProcessorTest, WhatWaitsAboutAnObjectIsJudgedByWhatItWasBeforeItsDisarmin
     }
 }
 
+TEST_F(ProcessorTest, ARadioAlarmFromBeforeTheDisarmingSoundsForNobodyAtHome)
+{
+    enum What { Window, Quiet, Disarm };
+    const auto hearCode = [this](s_ObjAddr home, What what) {
+        constexpr quint8 kCodes[] = {kMessZoneAlarm, kMessZoneRestored, kMessDisarmed};
+        processor.ProcessPanelPacket(PanelZoneEvent(home, kCodes[what], 3));
+    };
+    const auto hear4p2 = [this](s_ObjAddr home, What what) {
+        constexpr quint8 kCodes[] = {12, 32, 42};
+        processor.ProcessPanelPacket(PanelZoneEvent(home, kMessCode4p2, kCodes[what]));
+    };
+    const auto hearSignal = [this](quint16 alarm) {
+        return [this, alarm](s_ObjAddr home, What what) {
+            s_decoded_six_bytes record = AlarmRecord(home, kMessContactId);
+            record.CHAN.srcOrpu_ = {1, 1};
+            record.CONT.atr.CID_ =
+                what == Disarm ? AlarmContactId{0, 401, 1, 5} : AlarmContactId{what == Quiet, alarm, 1, 3};
+            processor.ProMes_ProcessAlarmRecord(record);
+        };
+    };
+    const struct {
+        const char* name;
+        quint16 deviceType;
+        std::function<void(s_ObjAddr, What)> hear;
+    } forms[] = {{"device codes", 10, hearCode},
+                 {"4+2", kDeviceType4p2, hear4p2},
+                 {"Contact ID", 30, hearSignal(130)},
+                 {"Contact ID with zones as panic", 18, hearSignal(123)}};
+
+    s_ObjAddr home{100, 1};
+    for (const auto& form : forms) {
+        for (const quint32 fireZones : {0b000, 0b100}) {
+            ++home.NOMER;
+            AddObject(home, [&](ObjectConfig& card) {
+                MakeHome(card, form.deviceType);
+                card.ZONE_FIRE_MASK = fireZones;
+            });
+            const auto hearsAnother = [&] {
+                const qint64 rows = CommittedRows();
+                form.hear(home, Window);
+                return CommittedRows() > rows;
+            };
+            for (const What what : {Window, Quiet, Disarm, Quiet}) {
+                form.hear(home, what);
+                Pass(3s);
+            }
+            EXPECT_EQ(hearsAnother(), fireZones != 0) << form.name;
+            // The arming itself was not heard.
+            processor.ProcessPanelPacket(PanelZoneEvent(home, kMessProtectionPeriodic, 0));
+            Pass(1s);
+            EXPECT_TRUE(fireZones != 0 || hearsAnother()) << form.name;
+        }
+    }
+}
+
+TEST_F(ProcessorTest, ALateCopyOfAPanelsTestDisarmsNobody)
+{
+    for (const quint8 code : {kMessTestPeriodic, kMessArmed, kMessTestPeriodic}) {
+        processor.ProcessPanelPacket(PanelZoneEvent(kShop, code, 0));
+        Pass(6s);
+    }
+    EXPECT_TRUE(shop.m_bIsArmed);
+    Pass(10s);
+    processor.ProcessPanelPacket(PanelZoneEvent(kShop, kMessTestPeriodic, 0));
+    EXPECT_FALSE(shop.m_bIsArmed);
+}
+
 TEST_F(ProcessorTest, TheCardTellsWhich4p2CodeOfThePanelTakesAnAlarmBack)
 {
     // The panel's packets have neither a time nor a number.
