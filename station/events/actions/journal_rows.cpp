@@ -68,6 +68,7 @@ void SettleObjectAfterDeviceMessage(ActionTarget& target, const DecodedMessage& 
         object.Set(LampFlag::NotAcknowledged);
 
     target.ReleaseZones(object.ZONE_SHUTDOWN_MASK);
+    object.m_BurningZones &= ~(decltype(object.m_BurningZones)(object.ZONE_SHUTDOWN_MASK) << 1);
     for (quint32* partitions : {&object.pm_g, &object.pm_a, &object.pm_b})
         *partitions &= PartitionsMask(object);
 }

@@ -475,6 +475,12 @@ TEST_F(ObjectMessages, HelpTurnsBackOnceNoMonitoredPartitionOfTheNumberBurns)
         EXPECT_EQ(endAtShop(), told) << fire;
     }
 
+    // The end of a fire in a zone that is switched off meanwhile may never come.
+    Receive(kFlat, kMessFire2, 1);
+    processor.ProMes_MakeOperatorEvent(kOperZoneSwitchedOff, kFlat, {.zone = 1});
+    Receive(kFlat, kMessMainsLost);
+    EXPECT_EQ(endAtShop(), told);
+
     flat.DEVICE_TYPE = kContactIdType;
     flat.Set(LampFlag::Fire);
     EXPECT_EQ(endAtShop(), untold);
