@@ -24,21 +24,22 @@ bool IsPlainText(const QByteArray& payload)
 }
 
 /// The station names one of the object's devices, which may have reported any partition since. When that one has been
-/// replaced or is on its other channel, the last to report for the commanded partition takes its place: another
-/// partition's may be the neighbour's.
+/// replaced or is on its other channel, the last to report for the commanded partition takes its place. So it does when
+/// the named one reports another partition: it may be the neighbour's by now.
 std::optional<s_device_session> FindDevice(const s_device_sessions& sessions, const s_MessSourceId& wanted)
 {
     constexpr auto kAll = std::numeric_limits<std::size_t>::max();
     const auto rank = [&](const s_device_session& device) {
-        return std::pair(device.m_key.IMEIorMAC == wanted.IMEIorMAC, device.m_SI.m_datetime_utc);
+        // Commands have no room for a partition: they are for the first, which new devices do not number.
+        const bool isInPartition = device.m_key.address.p <= 1;
+        return std::tuple(isInPartition, device.m_key.IMEIorMAC == wanted.IMEIorMAC, device.m_SI.m_datetime_utc);
     };
     std::optional<s_device_session> best;
     for (const s_device_session& device : sessions.ListToolSessions(kAll, {.address = wanted.address})) {
         s_object_address object = device.m_key.address;
-        // Commands have no room for a partition: they are for the first, which new devices do not number.
-        const bool isInPartition = std::exchange(object.p, 0) <= 1;
-        const bool fits = object == wanted.address && (isInPartition || rank(device).first);
-        if (fits && (!best || rank(device) > rank(*best)))
+        object.p = 0;
+        const auto [isInPartition, isNamed, time] = rank(device);
+        if (object == wanted.address && (isInPartition || isNamed) && (!best || rank(device) > rank(*best)))
             best = device;
     }
     return best;

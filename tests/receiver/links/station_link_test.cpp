@@ -327,6 +327,10 @@ TEST_F(StationLink, ACommandReachesTheObjectsDeviceAsItReportsNowButNoNeighbours
             {.m_sock_uid = socket, .m_thread_ident_number = 4, .protocol = e_transport::Tcp});
     };
     report(1, kNamed, 3);
+    EXPECT_EQ(reached(), kNamed);
+    report(2, 5, 1);
+    EXPECT_EQ(reached(), 5u); // The named one may have moved to the neighbour.
+    report(1, kNamed, 1);
     report(2, 5, 1);
     EXPECT_EQ(reached(), kNamed);
 
