@@ -129,7 +129,8 @@ void CWatcherGridModel::itemActivated(const QModelIndex& index, ActivationReason
     // A copy, because whoever hears the signals may load or drop rows.
     const auto pressed = itemAtRow(index);
     if (!pressed) {
-        if (reason == ActivationReason::LeftPress)
+        // Beside the rows a double click ends the filter, and its second press must not hit a lamp.
+        if (reason == ActivationReason::LeftPress && rowCount() == 0)
             emit PressedWithoutAcknowledging();
         return;
     }

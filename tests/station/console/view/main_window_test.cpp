@@ -240,6 +240,9 @@ TEST(MainWindow, AClickIntoTheDescriptionMovesTheLampsAsideUntilTheNextJournalCl
     QTest::mouseClick(Find<QTextEdit>(console.frame, "objectDescription").viewport(), Qt::LeftButton);
     EXPECT_FALSE(console.view.Lamps().isVisible());
     clock.Advance(1s);
+    const int belowRows = console.grid.rowHeight() * (console.grid.model()->rowCount() + 1);
+    QTest::mouseClick(console.grid.viewport(), Qt::LeftButton, {}, {50, belowRows});
+    EXPECT_FALSE(console.view.Lamps().isVisible());
     ClickCell(console.grid, 0, 0);
     EXPECT_TRUE(console.view.Lamps().isVisible());
 
