@@ -1,5 +1,6 @@
 #include "station/editors/lists/zone_events_editor.h"
 
+#include "common/device_codes.h"
 #include "station/editors/lists/entry_dialog.h"
 #include "station/objects/reference_data.h"
 
@@ -8,8 +9,6 @@ namespace {
 enum GridColumns { kZone, kBreakText, kRestoreText, kAcknowledge };
 
 constexpr int kLastZone = 255;
-/// In the palette of a new station.
-constexpr quint8 kRedIndex = 1;
 
 /// The controls for the violation, or for the restoration.
 struct MessageFields {
@@ -98,7 +97,7 @@ std::optional<s_ObjAddEventItem> CEditListDlg_OBJZ_ADD_EVE_NEW::ProposeItem() co
     auto item = CopyUnderFreeKey(1);
     if (item && item->onBreak.quit == 0) {
         item->onBreak.quit = 1;
-        item->onBreak.color = kRedIndex;
+        item->onBreak.color = quint8(CodeColor::Red);
     }
     return item;
 }
