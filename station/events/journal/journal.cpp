@@ -54,6 +54,11 @@ void CZorvanNView_CorrectShserFlag_ofObjectInList(CZV3ObjectsList& objects, cons
     }
 }
 
+bool TellTheSame(const CJournalElement& one, const CJournalElement& other)
+{
+    return one.code == other.code && one.dataWord == other.dataWord && one.contactId == other.contactId;
+}
+
 } // namespace
 
 Journal::Journal(StationState& state, ReferenceData& data, OperatorInterface& operatorInterface)
@@ -189,6 +194,7 @@ void Journal::LoadNewRows()
 void Journal::AddLoadedRows(std::vector<CJournalElement> oldestFirst)
 {
     std::set<s_ObjAddr> alarmed;
+    std::set<s_ObjAddr> settled;
     std::vector<CJournalElement> dealtWith;
     const qint64 firstId = oldestFirst.front().id;
     const bool areNew = m_journalRows.TotalCount() > 0;
@@ -197,11 +203,22 @@ void Journal::AddLoadedRows(std::vector<CJournalElement> oldestFirst)
             CZorvanNView_CorrectShserFlag_ofObjectInList(m_data.m_Objects, row);
         if (row.QuitReasonIs4())
             alarmed.insert(row.address);
+        if (areNew && (row.QuitReasonIs1or3() || m_state.IsClient()))
+            settled.insert(row.address);
+        if (const auto awaited = m_awaitedRows.find(row.address);
+            awaited != m_awaitedRows.end() && TellTheSame(awaited->second.alarm, row))
+            m_awaitedRows.erase(awaited);
         if (areNew && row.QuitReasonIs1or3())
             dealtWith.push_back(row);
     }
     m_journalRows.AddItems(std::move(oldestFirst));
 
+    // An alarm may have been acknowledged before its row came here, and what a client takes for one may be none to the
+    // server.
+    for (const s_ObjAddr address : settled) {
+        if (!StillAwaitsRow(address))
+            m_data.m_Objects.m_a_LampsNP_SetIsNotQuited(address, m_journalRows.HasUnquitedOfObject(address));
+    }
     // The acknowledgement of an object's older row may have put its lamp out while this one was not loaded yet.
     for (const s_ObjAddr address : alarmed) {
         if (m_journalRows.HasUnquitedOfObject(address))
@@ -214,6 +231,17 @@ void Journal::AddLoadedRows(std::vector<CJournalElement> oldestFirst)
                                !m_state.m_phase.IsStarting() && !m_journalRows.Filter().objectOn;
     if (const qint64 newest = m_journalRows.LastUnquitedId().value_or(0); cursorFollows && newest >= firstId)
         emit CursorWanted(newest);
+}
+
+void Journal::AwaitRow(const CJournalElement& alarm)
+{
+    m_awaitedRows.insert_or_assign(alarm.address, AwaitedRow{alarm});
+}
+
+bool Journal::StillAwaitsRow(s_ObjAddr address) const
+{
+    const auto awaited = m_awaitedRows.find(address);
+    return awaited != m_awaitedRows.end() && !awaited->second.patience.IsExpired();
 }
 
 void Journal::Reload()

@@ -38,6 +38,9 @@ public:
     /// Puts out the red lamps of objects whose waiting rows have left the journal. Call it twice a second, but not
     /// while alarms wait to be written.
     void CorrectRedLamps();
+    /// An alarm has lit its object's lamp, and its row may yet have to be written. Until it has come, no other row puts
+    /// the lamp out.
+    void AwaitRow(const CJournalElement& alarm);
     /// After a change of which objects this workstation shows. The red lamps follow at the next correction.
     void Refilter();
 
@@ -65,6 +68,15 @@ signals:
 private:
     static constexpr auto kRedLampsPeriod = std::chrono::seconds(20);
 
+    /// Rows are written in the order of their messages, so one that comes later than this stands behind the awaited
+    /// one.
+    static constexpr auto kLongestWaitForRow = std::chrono::seconds(10);
+
+    struct AwaitedRow {
+        CJournalElement alarm;
+        s_TickTimer patience{kLongestWaitForRow};
+    };
+
     void FollowObject(s_ObjAddr from, s_ObjAddr to);
     bool HoldsRows() const;
     bool MayLoad() const;
@@ -74,6 +86,7 @@ private:
     void LoadWithRedLamps();
     void LoadNewRows();
     void AddLoadedRows(std::vector<CJournalElement> oldestFirst);
+    bool StillAwaitsRow(s_ObjAddr address) const;
     void RunLoadStep(void (Journal::*step)(), const QString& heading, bool& failureReported);
 
     StationState& m_state;
@@ -81,7 +94,8 @@ private:
     OperatorInterface& m_operator;
     CWatcherGridArray m_journalRows;
     CWatcherBottomGridArray m_bottomRows;
-    QString m_firstUnquitedMark; ///< The id from which the red lamps are looked for.
+    std::map<s_ObjAddr, AwaitedRow> m_awaitedRows; ///< The last of each object.
+    QString m_firstUnquitedMark;                   ///< The id from which the red lamps are looked for.
     s_TickTimer m_redLampsRead{kRedLampsPeriod};
     bool m_refiltered = false; ///< Since the red lamps were last corrected.
     bool m_loading = false;

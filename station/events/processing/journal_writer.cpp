@@ -111,6 +111,8 @@ void JournalWriter::Finish(s_MessForProcessing& message, const QDateTime& time, 
 {
     CZorvanNView_ProMes_SendMesToBaseLog_NAU__PutToBottomTable(m_context, message, time, outcome);
     message.m_bNeedsQuit = row.hasRow && outcome.needsQuit;
+    if (message.m_bNeedsQuit)
+        m_context.journal.AwaitRow(row);
     if (row.hasRow && m_context.state.IsServer()) {
         row.comment = message.m_Text;
         row.fromReceiver = message.Has(kMessFlagHasAlarm);

@@ -253,6 +253,55 @@ TEST_F(JournalTest, AReloadRestoresTheRowsTheLampsAndTheDevicesAddress)
     EXPECT_EQ(ui.openBanners, 0);
 }
 
+TEST_F(JournalTest, ALampFollowsItsRowsButNeverGoesOutBeforeTheRowOfAnAlarm)
+{
+    Receive(kBank, kMessZoneAlarm, 1);
+    ProcessingStation client(*this, 2);
+    const auto isRed = [&client] {
+        client.journal.safe_LoadNewWatcherMessagesFromBase();
+        return client.data.m_Objects.m_a_ConditionsNP_GetRawPtr(kShop)->Has(LampFlag::NotAcknowledged);
+    };
+    const auto acknowledgeAll = [this] {
+        Load();
+        for (const CJournalElement& row : rows.UnquitedOfObject(kShop))
+            processor.Acknowledge(row);
+    };
+    EXPECT_FALSE(isRed());
+
+    // Another workstation is faster than the client's poll.
+    Receive(kShop, kMessZoneAlarm, 1);
+    client.TakeCopiesFrom(*this);
+    acknowledgeAll();
+    EXPECT_FALSE(isRed());
+
+    Receive(kShop, kMessDisarmed, {}, 1);
+    {
+        const MessageProcessor::IntakePass rowsAreYetToBeWritten(processor);
+        Receive(kShop, kMessZoneAlarm, 2);
+        client.TakeCopiesFrom(*this);
+        EXPECT_TRUE(isRed());
+    }
+    EXPECT_TRUE(isRed());
+    acknowledgeAll();
+    EXPECT_FALSE(isRed());
+
+    Receive(kShop, kMessZoneAlarm, 4);
+    client.TakeCopiesFrom(*this);
+    EXPECT_TRUE(isRed());
+    client.processor.Acknowledge(client.journal.Rows().UnquitedOfObject(kShop).at(0));
+    Load();
+    EXPECT_FALSE(shop.Has(LampFlag::NotAcknowledged)) << "the client was faster than the server's own poll";
+
+    // Its operator logs in when the row has long been loaded.
+    Receive(kShop, kMessZoneAlarm, 3);
+    acknowledgeAll();
+    EXPECT_FALSE(isRed());
+    client.TakeCopiesFrom(*this);
+    clock.Advance(11s);
+    Receive(kShop, kMessArmed, {}, 1);
+    EXPECT_FALSE(isRed());
+}
+
 TEST_F(JournalTest, AFailingLoadIsReportedOnceAndCatchesUpLater)
 {
     Receive(kShop, kMessZoneAlarm, 1);
