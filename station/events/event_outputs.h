@@ -26,6 +26,8 @@ public:
     /// On the server: the clients that have logged in.
     virtual std::vector<quint8> AuthorisedClients() const = 0;
     virtual void SendToClient(quint8 workstation, const s_NetMess& message) = 0;
+    /// On the server: shows whoever sits at the client a notice.
+    virtual void TellClient(quint8 workstation, const QString& text) = 0;
     /// On a client: it is logged in to the server.
     virtual bool ReachesServer() const = 0;
     virtual void SendToServer(const s_NetMess& message) = 0;
@@ -77,7 +79,8 @@ class NotificationSender {
 public:
     virtual ~NotificationSender() = default;
 
-    virtual void m_a_SendWays_SendNotification(const s_SendQueueItem& item) = 0;
+    /// False when it cannot leave.
+    virtual bool m_a_SendWays_SendNotification(const s_SendQueueItem& item) = 0;
 };
 
 class AlarmSounds {

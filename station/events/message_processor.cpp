@@ -171,7 +171,7 @@ bool MessageProcessor::ProcessNetMessage(const s_NetMess& copy)
     if (state.IsServer() && kind == kMessKindOperator && message.m_wCode == kOperTeamCalled) {
         if (!PassesGates(message))
             return false;
-        GBR_SendObjectCoords(*this, message.m_wValue8, message.m_Addr, copy.operatorNumber);
+        GBR_SendObjectCoords(*this, message.m_wValue8, message.m_Addr, copy.operatorNumber, message.m_bySourceWs);
         return true;
     }
 

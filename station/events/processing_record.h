@@ -13,7 +13,7 @@ struct DecodedMessage;
 /// - `m_wValue8` is the response team of event 548 (GBR_NUM_ZN);
 /// - `m_byValue10` is the kind that message filters test (TYPEFOR_CLIENTFILTER);
 /// - `m_wValue16` is an event's parameter (DATAWORD): the minutes of 547, the command number of 274, the variant
-///   1..6 of 526 and 527;
+///   1..6 of 526 and 527, 1 for a 548 without an SMS;
 /// - `kMessFlagRepeat` on a system event marks a repeated loss that needs no acknowledgement.
 struct s_MessForProcessing : s_MessBody {
     quint8 m_byZone = 0; ///< Of the operator events 764..766.

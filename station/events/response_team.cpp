@@ -21,7 +21,8 @@ QString NavigationText(const CObjectCondition& object)
 
 } // namespace
 
-void GBR_SendObjectCoords(MessageProcessor& processor, quint16 team, s_ObjAddr address, quint16 operatorNumber)
+void GBR_SendObjectCoords(MessageProcessor& processor, quint16 team, s_ObjAddr address, quint16 operatorNumber,
+                          std::optional<quint8> client)
 {
     const EventContext& context = processor.Context();
     const ReferenceData& data = context.data;
@@ -33,16 +34,21 @@ void GBR_SendObjectCoords(MessageProcessor& processor, quint16 team, s_ObjAddr a
 
     const QUuid rule = m_a_SendWays_GetGuidOfDefaultWay(data.m_a_SendWays, e_defaultness_ForGBR);
     const auto way = m_a_SendWays_ResolveWayForAddress(data.m_a_SendWays, rule, called->second.GBR_CELL);
-    const s_SendQueueItem sms{.wayGuid = way.value_or(s_SendWay()).m_GUID,
-                              .text = NavigationText(*object),
-                              .recipient = called->second.GBR_CELL,
-                              .object = address};
-    processor.ProMes_MakeOperatorEvent(kOperTeamCalled, address, {.team = team, .by = caller->second});
-    if (!way && !sms.recipient.isEmpty())
-        context.operatorInterface.Notify({"Группа не получит СМС: для неё нет работающего способа отправки.\n"
-                                          "Проверьте её телефон и настройки «Почта и SMS»."});
-    else if (way && context.outputs.notifications)
-        context.outputs.notifications->m_a_SendWays_SendNotification(sms);
+    const QString& phone = called->second.GBR_CELL;
+    const bool isTexted =
+        way && context.outputs.notifications &&
+        context.outputs.notifications->m_a_SendWays_SendNotification(
+            {.wayGuid = way->m_GUID, .text = NavigationText(*object), .recipient = phone, .object = address});
+    const bool lacksSms = !isTexted && !phone.isEmpty();
+    processor.ProMes_MakeOperatorEvent(kOperTeamCalled, address,
+                                       {.value = lacksSms, .team = team, .by = caller->second});
+    if (!lacksSms)
+        return;
+    const QString notice = "Группа не получит СМС: для неё нет работающего способа отправки.\n"
+                           "Проверьте её телефон и настройки «Почта и SMS».";
+    context.operatorInterface.Notify({notice});
+    if (client && context.outputs.workstations)
+        context.outputs.workstations->TellClient(*client, notice);
 }
 
 void CallResponseTeam(MessageProcessor& processor, quint16 team, s_ObjAddr address)

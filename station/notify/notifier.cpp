@@ -22,6 +22,11 @@ constexpr auto kStopBudget = 1min;
 constexpr auto kLongestWait = 5min;
 constexpr auto kNoticePeriod = 10min;
 
+QString NameOf(s_ObjAddr object)
+{
+    return ObjAddrFormat(object, false, ObjAddrStyle::Usual());
+}
+
 QString QueuedLogLine()
 {
     return QString("--> в очередь сообщений (время %1 мс)\r\n").arg(platform::MonotonicNow().count());
@@ -92,6 +97,8 @@ bool Notifier::Send(const s_SendQueueItem& item)
     // A database that takes no rows must not hold an alarm back.
     WriteSendLog([&] { record.uid = m_a_SmsHttpServ_InsertQueueRow(m_state.m_db, *way, content); });
 
+    if (item.isEmergency)
+        m_emergencies[record.uid] = item.object;
     PublishWays();
     HandOver(*channel, record);
     return true;
@@ -118,6 +125,7 @@ void Notifier::Stop()
     if (m_modemQueues)
         m_modemQueues->Waiting().Clear();
     StoreResults(kStopBudget);
+    m_emergencies.clear();
 }
 
 bool Notifier::KeepsSendLog() const
@@ -135,7 +143,7 @@ void Notifier::PublishWays()
 
 void Notifier::NoteMissingWay(const s_SendQueueItem& item)
 {
-    const QString object = ObjAddrFormat(item.object, false, ObjAddrStyle::Usual());
+    const QString object = NameOf(item.object);
     if (item.isEmergency)
         return m_unsentEmergencies.Note(object);
     const bool isTechnician = item.wayGuid == m_a_SendWays_GetGuidOfDefaultWay(m_ways, e_defaultness_ForTechnic);
@@ -182,17 +190,24 @@ void Notifier::StoreResults(std::chrono::milliseconds budget)
     WorkOffSlice(
         budget, [this] { return m_results.TakeOldest(); },
         [this](const s_smshttp_result& result) {
-            m_hasLosses |= result.status == kSendNotDelivered && result.idInService == kNoIdInService;
+            NoteOutcome(result.uid, result.status == kSendNotDelivered && result.idInService == kNoIdInService);
             if (KeepsSendLog())
                 StoreSendResult(m_state.m_db, result);
         });
     WorkOffSlice(
         budget, [this] { return m_modemQueues ? m_modemQueues->TakeResult() : std::nullopt; },
         [this](const s_sms_send_result& answer) {
-            m_hasLosses |= answer.answer != "OK";
+            NoteOutcome(answer.rowId, answer.answer != "OK");
             if (KeepsSendLog())
                 StoreModemAnswer(m_state.m_db, answer);
         });
+}
+
+void Notifier::NoteOutcome(qint64 uid, bool isLost)
+{
+    m_hasLosses |= isLost;
+    if (const auto emergency = m_emergencies.extract(uid); isLost && emergency)
+        m_unsentEmergencies.Note(NameOf(emergency.mapped()));
 }
 
 void Notifier::AskDeliveryStatuses()
@@ -213,8 +228,9 @@ void Notifier::TellOperator()
     const auto longestWait = std::max({m_mail.StandsStillFor(), m_smsService.StandsStillFor(),
                                        m_modemQueues ? m_modemQueues->Waiting().StandsStillFor() : 0ms});
     if (longestWait > kLongestWait && m_waitNotices.RestartIfExpired())
-        m_operator.Notify({"СМС или письма не уходят. Станция повторяет попытки в течение часа.\n"
-                           "Проверьте модем, связь и настройки способов отправки."});
+        Tell({"СМС или письма не уходят. Станция повторяет попытки в течение часа.\n"
+              "Проверьте модем, связь и настройки способов отправки."},
+             !m_emergencies.empty());
     if (const QString addresses = m_wrongAddresses.TakeNew(); !addresses.isEmpty())
         m_operator.Notify(
             {"Сообщения об объектах не отправлены, так как для адреса получателя нет способа отправки:\n" + addresses +
@@ -236,10 +252,16 @@ void Notifier::TellOfUnsentEmergencies()
     if (objects.isEmpty())
         return;
     m_unsentEmergencies.Forget();
-    m_operator.Notify(
-        {.text =
-             "СМС в МЧС не отправлены, так как для их номера нет способа отправки. Объекты: " + objects +
-             "\n\nПозвоните в МЧС! Затем проверьте номер на странице «Сервисы» (без пробелов и дефисов) и настройки "
-             "«Почта и SMS».",
-         .severity = Severity::Error});
+    Tell({.text = "СМС в МЧС не отправлены. Объекты: " + objects +
+                  "\n\nПозвоните в МЧС! Затем проверьте на сервере модем, номер на странице «Сервисы» (без пробелов и "
+                  "дефисов) и настройки «Почта и SMS».",
+          .severity = Severity::Error},
+         true);
+}
+
+void Notifier::Tell(const Notice& notice, bool isEmergency)
+{
+    m_operator.Notify(notice);
+    if (isEmergency && m_tellClients)
+        m_tellClients(notice.text);
 }

@@ -9,6 +9,7 @@
 
 class ModemSmsQueues;
 class OperatorInterface;
+struct Notice;
 class StationState;
 
 /// Sends notifications by mail, by modem and through SMS services, and keeps each one's row in SMSHTTPSERV truthful.
@@ -21,12 +22,15 @@ public:
     /// The modem's queues and its log. Until then no SMS goes by modem.
     void AttachModem(ModemSmsQueues& queues, s_TimedLogLines& log);
 
+    /// What concerns an emergency is also told at the clients: perhaps nobody sits at the server.
+    void TellClientsBy(std::function<void(const QString& text)> tell) { m_tellClients = std::move(tell); }
+
     /// Before the work begins: what the last run has not sent is lost.
     void Start();
 
     /// True when the notification was queued for its sender.
     bool Send(const s_SendQueueItem& item);
-    void m_a_SendWays_SendNotification(const s_SendQueueItem& item) override { Send(item); }
+    bool m_a_SendWays_SendNotification(const s_SendQueueItem& item) override { return Send(item); }
 
     /// Every 100 ms, on every workstation and in both editions: writes the senders' results into the rows and asks
     /// the SMS services about deliveries.
@@ -53,8 +57,10 @@ private:
     void HandOver(Channel channel, const s_SendingMessageContentAndStatus& record);
     void StoreResults(std::chrono::milliseconds budget);
     void AskDeliveryStatuses();
+    void NoteOutcome(qint64 uid, bool isLost);
     void TellOperator();
     void TellOfUnsentEmergencies();
+    void Tell(const Notice& notice, bool isEmergency);
 
     StationState& m_state;
     const s_SendWaysSetts& m_ways;
@@ -68,6 +74,8 @@ private:
     QString m_uselessWay;      ///< The same: its provider cannot send.
     ToldOnce m_wrongAddresses;
     ToldOnce m_unsentEmergencies{1min};
+    std::map<qint64, s_ObjAddr> m_emergencies; ///< Which a sender has, by their rows.
+    std::function<void(const QString& text)> m_tellClients;
 
     SharedSendWays m_shared;
     SendResultQueue m_results;

@@ -149,7 +149,7 @@ private:
         if (isIn(kOperMaintenance1Hour, kOperMaintenanceOff) || is(kOperMaintenanceOn))
             return Fill(who, m_row.DurationText());
         if (is(kOperTeamCalled))
-            return Fill(TeamName(), who);
+            return Fill(TeamName(), who) + (m_row.dataWord != 0 ? ". Без СМС" : "");
         if (isIn(kOperZoneSwitchedOn, kOperZoneRestored))
             return Fill(m_row.dataWord != 0 ? FormatText("зона %d", m_row.dataWord) : "некоторых зон", who);
         return kNoText;

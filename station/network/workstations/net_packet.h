@@ -17,7 +17,9 @@ enum e_netcmd : quint16 {
     e_netcmd_time_request = 9,
     e_netcmd_server_time = 10,
     e_netcmd_obx_command = 11,
-    e_netcmd_notify = 12, ///< The journal has been saved or the workstations' rights have changed.
+    /// The journal has been saved or the workstations' rights have changed. With a payload: a notice for whoever sits
+    /// at the client, in UTF-8.
+    e_netcmd_notify = 12,
     e_netcmd_np_command = 13,
     e_netcmd_answer = 14,
 };

@@ -28,6 +28,7 @@ void CThread_client_of_ZV2plus::Configure(const Settings& settings)
     if (m_settings.Exchange(settings) == settings)
         return;
     Post([this] {
+        ForgetCommands();
         Engine().ResetConnections();
         Connect();
     });
@@ -44,13 +45,26 @@ void CThread_client_of_ZV2plus::Run()
         WriteWaitingAccount();
     });
     connect(engine, &Link::Closed, engine, [this, pause] {
-        m_session.Set({});
+        if (m_session.Exchange({}).commandsUnderWay > 0)
+            emit CommandsInDoubt();
         pause->StartOnce(kPauseBetweenAttempts);
     });
     connect(engine, &Link::ConnectFailed, engine, [pause] { pause->StartOnce(kPauseBetweenAttempts); });
     m_waitingAccount.clear();
     m_notified = false;
     Connect();
+}
+
+void CThread_client_of_ZV2plus::Finish()
+{
+    ForgetCommands();
+    WorkstationLink::Finish();
+}
+
+/// Whoever ends the link himself knows what he does.
+void CThread_client_of_ZV2plus::ForgetCommands()
+{
+    m_session.Update([](Session& session) { session.commandsUnderWay = 0; });
 }
 
 void CThread_client_of_ZV2plus::Connect()
@@ -90,6 +104,15 @@ bool CThread_client_of_ZV2plus::s_netmsg_SendToServer(e_netcmd command, const QB
     return session.IsAuthorised();
 }
 
+bool CThread_client_of_ZV2plus::SendCommand(e_netcmd command, const QByteArray& payload)
+{
+    m_session.Update([](Session& session) { session.commandsUnderWay += session.IsAuthorised() ? 1 : 0; });
+    const bool isSent = s_netmsg_SendToServer(command, payload);
+    // The server takes packets in their order: once it answers this one, it has the command.
+    s_netmsg_SendToServer(e_netcmd_ping);
+    return isSent;
+}
+
 bool CThread_client_of_ZV2plus::SendObjectCommand(const s_netmsg_np_command& command)
 {
     m_session.Update([](Session& session) { session.unansweredCommands += session.IsAuthorised() ? 1 : 0; });
@@ -123,8 +146,13 @@ bool CThread_client_of_ZV2plus::TakeLoginPacket(s_native_conn_key /*connection*/
 
 void CThread_client_of_ZV2plus::OnPacket(s_native_conn_key /*connection*/, const s_netpacket& packet)
 {
-    if (packet.command == e_netcmd_notify) {
+    if (packet.command == e_netcmd_notify && !packet.payload.isEmpty()) {
+        emit NoticeReceived(QString::fromUtf8(packet.payload));
+    } else if (packet.command == e_netcmd_notify) {
         m_notified = true;
+    } else if (packet.command == e_netcmd_echo) {
+        m_session.Update(
+            [](Session& session) { session.commandsUnderWay = std::max(session.commandsUnderWay - 1, 0); });
     } else if (packet.command == e_netcmd_server_time) {
         if (const auto time = s_netmsg_ServerTimeFromText(packet.payload))
             m_session.Update([&](Session& session) { session.clockDifference = s_netmsg_ClockDifference(*time); });

@@ -5,6 +5,8 @@
 
 /// A client's end of the workstation network. It connects again by itself, but never logs in by itself.
 class CThread_client_of_ZV2plus final : public WorkstationLink {
+    Q_OBJECT
+
 public:
     struct Settings {
         QString addr = {};
@@ -30,6 +32,8 @@ public:
 
     /// False, and nothing is sent, while the client has not logged in.
     bool s_netmsg_SendToServer(e_netcmd command, const QByteArray& payload = {});
+    /// The same for what an operator commands: `CommandsInDoubt` follows if the link breaks before the server has it.
+    bool SendCommand(e_netcmd command, const QByteArray& payload);
     bool SendObjectCommand(const s_netmsg_np_command& command);
     /// The answer to the last object command, once it has come.
     std::optional<s_netmsg_answer> LastAnswer() const;
@@ -39,8 +43,15 @@ public:
 
     /// See `s_netmsg_ClockDifference`.
     std::chrono::milliseconds ClockDifference() const { return m_session.Get().clockDifference; }
-    /// Whether the server has sent `e_netcmd_notify` since the last call.
+    /// Whether the server has asked for a reload of the journal since the last call.
     bool TakeNotifyFlag() { return m_notified.exchange(false); }
+
+signals:
+    // From the link's thread.
+
+    /// The link has broken, and some commands may not have reached the server.
+    void CommandsInDoubt();
+    void NoticeReceived(const QString& text);
 
 private:
     /// Ends with its connection.
@@ -49,6 +60,7 @@ private:
         std::optional<s_netmsg_base_path_answer> login = {};
         std::chrono::milliseconds clockDifference{0};
         int unansweredCommands = 0;
+        int commandsUnderWay = 0; ///< Of the operator's, those that the server is not known to have.
         std::optional<s_netmsg_answer> lastAnswer = {};
 
         bool IsAuthorised() const { return login && login->IsAccepted(); }
@@ -62,7 +74,9 @@ private:
     void TakeAnswer(const std::optional<s_netmsg_answer>& answer);
 
     void Run() override;
+    void Finish() override;
     void Connect();
+    void ForgetCommands();
     void WriteWaitingAccount();
 
     s_MutexedValue<Settings> m_settings;

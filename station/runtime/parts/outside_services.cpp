@@ -13,6 +13,7 @@ OutsideServices::OutsideServices(const StationContext& station, GsmModem& modem,
                        [this](quint8 workstation) { return IsClientConnected(workstation); })
 {
     m_notifier.AttachModem(modem.Sms(), modem.Link().log);
+    m_notifier.TellClientsBy([this](const QString& text) { TellClients(text); });
     station.processor.Outputs().notifications = &m_notifier;
     station.hub.Every(Hub::kTick, During::WorkOrLoader, [this] {
         m_notifier.SmsHttp_UpdateQueueRows();
@@ -38,4 +39,12 @@ bool OutsideServices::IsClientConnected(quint8 workstation) const
 {
     const WorkstationCopies* network = m_station.processor.Outputs().workstations;
     return network && std::ranges::count(network->AuthorisedClients(), workstation) > 0;
+}
+
+void OutsideServices::TellClients(const QString& text) const
+{
+    if (WorkstationCopies* network = m_station.processor.Outputs().workstations) {
+        for (const quint8 client : network->AuthorisedClients())
+            network->TellClient(client, text);
+    }
 }

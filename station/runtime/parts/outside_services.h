@@ -20,6 +20,7 @@ public:
 
 private:
     bool IsClientConnected(quint8 workstation) const;
+    void TellClients(const QString& text) const;
 
     const bool m_withFireMonitoring;
     Notifier m_notifier;

@@ -48,6 +48,7 @@ TEST_F(EventTextsTest, EachCodeFillsItsPatternInItsOwnWay)
         {{.code = 534, .operatorNumber = 7}, "<7|(3 час. )|>"},
         {{.code = 547, .operatorNumber = 7, .dataWord = 59}, "<7|(59 мин. )|>"},
         {{.code = 548, .operatorNumber = 7, .teamNumber = 3}, "<Сокол|7|>"},
+        {{.code = 548, .operatorNumber = 7, .dataWord = 1, .teamNumber = 3}, "<Сокол|7|>. Без СМС"},
         {{.code = 765, .operatorNumber = 7}, "<некоторых зон|7|>"},
     };
     for (const auto& [row, text] : cases)

@@ -195,6 +195,31 @@ TEST_F(NotifierTest, EachEmergencyWithoutAWayIsToldWithinAMinute)
     EXPECT_TRUE(ui.WasTold("Объекты: 17 / 1\n")) << "no provider, no way";
 }
 
+TEST_F(NotifierTest, TheClientsHearOfEmergenciesOnly)
+{
+    QStringList told;
+    notifier.TellClientsBy([&told](const QString& text) { told << text; });
+    const QUuid way = SmsWay(kSmsProviderModem);
+    const auto send = [&](quint16 object, bool isEmergency, SendOutcome outcome) {
+        notifier.Send({way, "Тревога", kPhone, {object, 1}, isEmergency});
+        modem.Settle(modem.Waiting().TakeDue().value(), outcome);
+        notifier.SmsHttp_UpdateQueueRows();
+        notifier.SmsHttp_UpdateQueueRows();
+    };
+    send(15, false, SendOutcome::Unsendable);
+    EXPECT_TRUE(ui.WasTold("Некоторые СМС или письма не отправлены"));
+    send(16, true, SendOutcome::Sent);
+    EXPECT_EQ(told, QStringList());
+    send(17, true, SendOutcome::Unsendable);
+    EXPECT_THAT(told, testing::ElementsAre(
+                          testing::Truly([](const QString& text) { return text.contains("Объекты: 17 / 1\n"); })));
+
+    notifier.Send({way, "Пожар", kPhone, {18, 1}, true});
+    clock.Advance(6min);
+    notifier.SmsHttp_UpdateQueueRows();
+    EXPECT_TRUE(told.back().contains("не уходят"));
+}
+
 TEST_F(NotifierTest, NoNoticeHidesAnother)
 {
     modem.Push({kPhone, "Тревога", s_sms_send_ids()});

@@ -353,6 +353,9 @@ TEST_F(StationNetworkTest, AClientsCommandsAreCarriedOutByTheServer)
     ASSERT_TRUE(WaitFor([&] { return server.CountLogged(kOperTeamCalled) > 0; }));
     EXPECT_EQ(server.db.QueryInt("select sum(GBR_NUM_ZN) from MESS_LOG"), 3) << "There is no team 4";
     EXPECT_TRUE(WaitFor([&] { return client.ui.WasTold("ГБР не вызвана"); }));
+    EXPECT_TRUE(WaitFor(
+        [&] { return client.ui.NoticeTexts().filter(QRegularExpression("^Группа не получит СМС")).size() == 1; }));
+    EXPECT_EQ(server.db.QueryInt("select DATAWORD from MESS_LOG where MESS_TYPE=548"), 1);
 
     ASSERT_TRUE(client.runtime.Pictures().m_a_ObjPict_SetPicture(kObject, 0, "plan", true));
     ASSERT_TRUE(WaitFor([] { return m_a_ObjPict_ReadFile(kObject, 0).has_value(); }));

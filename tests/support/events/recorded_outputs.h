@@ -21,11 +21,13 @@ struct RecordedOutputs : WorkstationCopies,
     // For the test to set.
     std::vector<quint8> clients;
     bool reachesServer = true;
+    bool takesNotifications = true;
     quint32 serviceMode = kNothing;
     quint32 serviceOptions = 0;
 
     std::map<quint8, std::vector<s_NetMess>> copies; ///< By the workstation that they are for.
-    std::vector<quint16> serviceStates;              ///< Codes, as are the next two.
+    std::map<quint8, QStringList> clientNotices;
+    std::vector<quint16> serviceStates; ///< Codes, as are the next two.
     std::vector<quint16> serviceAlarms;
     std::vector<quint16> ownSounds;
     int sirens = 0;
@@ -43,6 +45,7 @@ struct RecordedOutputs : WorkstationCopies,
     {
         copies[workstation].push_back(s_NetMess::FromImage(message.ToImage()).value());
     }
+    void TellClient(quint8 workstation, const QString& text) override { clientNotices[workstation] << text; }
     bool ReachesServer() const override { return reachesServer; }
     void SendToServer(const s_NetMess& message) override { SendToClient(1, message); }
     void WaitUntilSent(std::chrono::milliseconds /*limit*/) override {}
@@ -54,7 +57,11 @@ struct RecordedOutputs : WorkstationCopies,
 
     void NoteAlarmRecord() override { ++alarmRecords; }
     void UpdateObject(const DecodedMessage& message) override { updatedObjects.push_back(message.address); }
-    void m_a_SendWays_SendNotification(const s_SendQueueItem& item) override { notifications.push_back(item); }
+    bool m_a_SendWays_SendNotification(const s_SendQueueItem& item) override
+    {
+        notifications.push_back(item);
+        return takesNotifications;
+    }
     void PlaySiren() override { ++sirens; }
     void PlayOwnSound(const s_MessTypeItem& type) override { ownSounds.push_back(type.code); }
     void CZorvanNView_SendPKPfeedback(const FeedbackCommand& command, std::function<void()> /*tellUnsent*/) override

@@ -32,11 +32,15 @@ public:
             InColumn({"(редактирование - двойной щелчок мыши)", m_list,
                       InRow({MakeButton("addWay", "Добавить способ", [this] { AddWay(); }),
                              MakeButton("deleteWay", "Удалить способ", [this] { DeleteWay(); }), Stretch{}})});
-        QLayout* address = InRow({m_address, MakeButton("filter", "фильтр", [this] { EditFilter(); }),
-                                  MakeSmallButton("help", "?", [this] { ShowHelp(); })});
-        QLayout* recipients = FormRows({{"Способ отправки SMS Технику", m_technicianWay},
-                                        {"Адрес Техника (почта или телефон)", address},
-                                        {"Способ отправки SMS для ГБР:", m_teamsWay}});
+        // The server alone writes to the technician, by its own settings.
+        QPushButton* filter = MakeButton("filter", "фильтр", [this] { EditFilter(); });
+        m_address->setEnabled(!m_state.IsClient());
+        filter->setEnabled(!m_state.IsClient());
+        QLayout* address = InRow({m_address, filter, MakeSmallButton("help", "?", [this] { ShowHelp(); })});
+        QLayout* recipients = FormRows(
+            {{"Способ отправки SMS Технику", m_technicianWay},
+             {m_state.IsClient() ? "Адрес Техника: задаётся на сервере" : "Адрес Техника (почта или телефон)", address},
+             {"Способ отправки SMS для ГБР:", m_teamsWay}});
         setLayout(InColumn({MakeGroup("Способы отправки СМС и ПОЧТЫ", ways), MakeGroup("Получатели", recipients),
                             MakePageButtons([] {})}));
         findChild<QWidget*>("defaults")->setEnabled(false); // This page has none.

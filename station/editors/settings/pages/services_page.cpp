@@ -39,8 +39,7 @@ public:
                           {"номер TCP-порта для подключения \"Личного кабинета\" к Zorvan3", m_cabinetPort},
                           {{}, m_cabinetUnregistered}})),
             m_fireMonitoring,
-            InRow({MakeGroup("Отправка сообщений в МЧС",
-                             FormRows({{{}, m_emergencyOn}, {"Номер сотового телефона", m_emergencyPhone}})),
+            InRow({MakeEmergencyGroup(),
                    MakeGroup("Работа с программой \"АвтоКИРЕЛ\"", FormRows({{"номер TCP-порта", companionPort}}))}),
             Stretch{},
             MakePageButtons([this] {
@@ -58,6 +57,16 @@ private:
         QGroupBox* group =
             MakeGroup(IsPlus() ? title : title + ": есть только в " + EditionName(Edition::Plus), content);
         group->setEnabled(IsPlus());
+        return group;
+    }
+
+    /// The server alone sends these messages, by its own settings.
+    QGroupBox* MakeEmergencyGroup() const
+    {
+        const QString title = "Отправка сообщений в МЧС";
+        QGroupBox* group = MakeGroup(m_state.IsClient() ? title + ": задаётся на сервере" : title,
+                                     FormRows({{{}, m_emergencyOn}, {"Номер сотового телефона", m_emergencyPhone}}));
+        group->setEnabled(!m_state.IsClient());
         return group;
     }
 
@@ -83,6 +92,8 @@ private:
     {
         Settings defaults;
         defaults.m_cabinetPort = m_state.m_settings.m_cabinetPort;
+        if (m_state.IsClient())
+            defaults.m_SMSforR5T = m_state.m_settings.m_SMSforR5T;
         return defaults;
     }
 

@@ -65,7 +65,14 @@ StationNetwork::StationNetwork(const StationContext& station, MessageIntake& int
     pictures.SetServerLink(&m_clientFiles);
     intake.AddQueue(m_messages, [this](const s_NetMess& copy) { return TakeCopy(copy); });
     feedback.SetServerRoute([this](const FeedbackCommand& command) {
-        return !command.setClock && m_client.s_netmsg_SendToServer(e_netcmd_obx_command, s_netmsg_ToText(command));
+        return !command.setClock && m_client.SendCommand(e_netcmd_obx_command, s_netmsg_ToText(command));
+    });
+    connect(&m_client, &CThread_client_of_ZV2plus::NoticeReceived, this,
+            [this](const QString& text) { m_station.ui.Notify({text}); });
+    connect(&m_client, &CThread_client_of_ZV2plus::CommandsInDoubt, this, [this] {
+        m_station.ui.Notify(
+            {"Связь с сервером прервалась. Команды, отданные незадолго до этого, могли до него не дойти.\n\n"
+             "Когда связь вернётся, посмотрите в журнале, выполнены ли они."});
     });
 
     station.hub.Every(Hub::kTick, During::Work, [this] { ServeClients(); });
@@ -177,9 +184,18 @@ void StationNetwork::SendToClient(quint8 workstation, const s_NetMess& message)
     m_server.SendToWorkstation(workstation, e_netcmd_mess, s_netmsg_MessToText(message));
 }
 
+void StationNetwork::TellClient(quint8 workstation, const QString& text)
+{
+    m_server.SendToWorkstation(workstation, e_netcmd_notify, text.toUtf8());
+}
+
 void StationNetwork::SendToServer(const s_NetMess& message)
 {
-    m_client.s_netmsg_SendToServer(e_netcmd_mess, s_netmsg_MessToText(message));
+    const QByteArray text = s_netmsg_MessToText(message);
+    if (message.body.m_chKind == kMessKindOperator && ActionOfEvent(message.body.m_wCode))
+        m_client.SendCommand(e_netcmd_mess, text);
+    else
+        m_client.s_netmsg_SendToServer(e_netcmd_mess, text);
 }
 
 /// False when it must be offered again. The link has already refused what the sender has no right to.

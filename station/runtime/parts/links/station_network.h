@@ -61,6 +61,7 @@ signals:
 private:
     std::vector<quint8> AuthorisedClients() const override;
     void SendToClient(quint8 workstation, const s_NetMess& message) override;
+    void TellClient(quint8 workstation, const QString& text) override;
     bool ReachesServer() const override { return m_client.IsAuthorised(); }
     void SendToServer(const s_NetMess& message) override;
     void WaitUntilSent(std::chrono::milliseconds limit) override { m_client.WaitUntilSent(limit); }

@@ -235,6 +235,12 @@ TEST_F(LampMenusTest, AResponseTeamGetsTheCoordinatesFromTheServerOnly)
     CallResponseTeam(client.processor, 3, kFirst);
     EXPECT_TRUE(client.outputs.notifications.empty());
     EXPECT_EQ(client.outputs.copies[1].at(0).body.m_wValue8, 3);
+
+    outputs.takesNotifications = false;
+    TakeCopiesFrom(client);
+    EXPECT_EQ(StoredRows()[1].dataWord, 1) << "the row tells that no SMS has left";
+    EXPECT_TRUE(ui.WasTold("Группа не получит СМС"));
+    EXPECT_TRUE(outputs.clientNotices[2].value(0).startsWith("Группа не получит СМС"));
 }
 
 TEST_F(LampMenusTest, ThePanelMenuComesBackWithOnlyTheFilters)

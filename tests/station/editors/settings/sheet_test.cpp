@@ -239,6 +239,29 @@ TEST_F(SettingsSheet, ServicesMoveToTheirNewPortsAndReachOtherWorkstations)
     EXPECT_EQ(TextOf(page, "cabinetPort"), settings.m_cabinetPort);
 }
 
+TEST_F(SettingsSheet, AClientShowsWhatOnlyTheServerSetsInGreyAndKeepsIt)
+{
+    settings.SetWorkStation(2);
+    settings.m_OwnWsRecord.rights = WorkstationRights::All();
+    state.m_bConfiguratorVisible = true;
+    settings.m_SMSforR5T = {"+70001112233", true};
+    settings.m_technicsAddress = "technician@example.org";
+    for (const auto& [name, field] : {std::pair("services", "emergencyPhone"), {"mailAndSms", "technicianAddress"}}) {
+        QWidget& page = Page(name);
+        SaveScreenshot(*sheet, QString("settings-%1-client").arg(name));
+        EXPECT_FALSE(IsEnabled(page, field));
+    }
+    Click(Page("services"), "defaults");
+    SetChecked(Page("services"), "cabinetOn", true);
+    Click(Page("services"), "save");
+    Select(Page("mailAndSms"), "technicianWay", "Выбор по УМОЛЧАНИЮ");
+    Click(Page("mailAndSms"), "save");
+    const s_ProgramSettings stored = StoredSettings();
+    EXPECT_TRUE(stored.m_Cabinet_ison && stored.m_SMSforR5T.m_ON);
+    EXPECT_EQ(stored.m_SMSforR5T.m_CELL, "+70001112233");
+    EXPECT_EQ(stored.m_technicsAddress, "technician@example.org");
+}
+
 TEST(SettingsOfTheBasicEdition, GreyTheServicesThatItLacksAndKeepTheirValues)
 {
     RunningStation station{{.edition = Edition::Basic, .fireMonitoring = true}};

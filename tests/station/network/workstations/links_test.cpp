@@ -1,12 +1,14 @@
 #include "common/bytes/byte_io.h"
 #include "common/bytes/crc16.h"
 #include "station/core/codec/lz.h"
+#include "station/core/rights/workstation_number.h"
 #include "station/network/workstations/client_login.h"
 #include "station/objects/event_codes.h"
 #include "tests/station/network/workstations/network_fixture.h"
 #include "tests/support/reported_lines.h"
 
 #include <QFile>
+#include <QTcpServer>
 
 #include <gmock/gmock.h>
 
@@ -288,6 +290,48 @@ TEST_F(WorkstationNetworkTest, AClientsLastMessagesLeaveBeforeItStops)
         client.link.s_netmsg_SendToServer(e_netcmd_mess, s_netmsg_MessToText(NumberedMessage(3, code)));
     client.link.Stop();
     EXPECT_TRUE(WaitFor([&] { return intake.Size() == 500; }));
+}
+
+TEST_F(WorkstationNetworkTest, ACutLinkLeavesOnlyCommandsInDoubtThatTheServerHasNotAnswered)
+{
+    QTcpServer deaf;
+    ASSERT_TRUE(deaf.listen(QHostAddress::LocalHost));
+    TestClient client;
+    int doubts = 0;
+    QObject context;
+    QObject::connect(&client.link, &CThread_client_of_ZV2plus::CommandsInDoubt, &context, [&] { ++doubts; });
+    const QByteArray command = s_netmsg_ToText(FeedbackCommand{{12, 1}, 5});
+    const auto doubtsAfter = [&](int commands, const std::function<void(QTcpSocket&)>& end) {
+        doubts = 0;
+        client.Enter(deaf.serverPort(), 3);
+        EXPECT_TRUE(deaf.waitForNewConnection(10000));
+        const std::unique_ptr<QTcpSocket> server(deaf.nextPendingConnection());
+        const auto say = [&server](e_netcmd what, const QByteArray& payload = {}) {
+            server->write(s_netpacket{what, kServerWorkstation, payload}.Build());
+        };
+        say(e_netcmd_base_path_answer,
+            s_netmsg_ToText(s_netmsg_base_path_answer{s_netmsg_base_path_answer::Verdict::Accepted}));
+        EXPECT_TRUE(client.WaitUntilIn());
+        client.link.s_netmsg_SendToServer(e_netcmd_mess, s_netmsg_MessToText(NumberedMessage(3, 1)));
+        for (int sent = 0; sent < commands; ++sent)
+            client.link.SendCommand(e_netcmd_obx_command, command);
+        // The server has taken the first.
+        say(e_netcmd_echo);
+        say(e_netcmd_server_time, s_netmsg_ServerTimeToText(platform::LocalNow().addSecs(600)));
+        EXPECT_TRUE(WaitFor([&] { return client.link.ClockDifference() != 0s; }));
+        end(*server);
+        EXPECT_TRUE(WaitFor([&] { return !client.link.IsAuthorised(); }));
+        RunEventsFor(20ms);
+        client.link.Stop();
+        return doubts;
+    };
+    const auto silence = [this](QTcpSocket&) { clock.Advance(31s); };
+    EXPECT_EQ(doubtsAfter(0, silence), 0);
+    EXPECT_EQ(doubtsAfter(1, silence), 0);
+    EXPECT_EQ(doubtsAfter(3, silence), 1);
+    EXPECT_EQ(doubtsAfter(2, [](QTcpSocket& server) { server.abort(); }), 1);
+    EXPECT_EQ(doubtsAfter(2, [&](QTcpSocket&) { client.link.Stop(); }), 0);
+    EXPECT_EQ(doubtsAfter(2, [&](QTcpSocket&) { client.link.Configure({"127.0.0.1", port}); }), 0);
 }
 
 TEST_F(WorkstationNetworkTest, AClientStaysInWhenItsAccountIsRepeatedButNotWhenItReconnects)
