@@ -1,5 +1,6 @@
 #include "station/editors/lists/obx_editor.h"
 
+#include "common/device_codes.h"
 #include "station/editors/lists/entry_dialog.h"
 #include "station/objects/reference_data.h"
 
@@ -122,6 +123,17 @@ void CEditListDlg_OBX_MESS_ACTIONS::FillRow(int row, const s_ObxMessItem& item)
     m_grid->SetRowTexts(row, {QString::number(item.systemNumber), item.text});
     SetMessageColor(row, kText, item.colorIndex);
     SetAcknowledgeMark(row, kAcknowledge, item.needQuit);
+}
+
+/// Who names a device does not mean to silence its loss, even when the entry that is copied is a calm one.
+std::optional<s_ObxMessItem> CEditListDlg_OBX_MESS_ACTIONS::ProposeItem() const
+{
+    auto item = CopyUnderFreeKey(0);
+    if (item && !item->needQuit) {
+        item->needQuit = true;
+        item->colorIndex = quint8(CodeColor::Red);
+    }
+    return item;
 }
 
 bool CEditListDlg_OBX_MESS_ACTIONS::EnterItem(s_ObxMessItem& item, const List& others)

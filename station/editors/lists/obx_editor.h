@@ -11,5 +11,5 @@ public:
 private:
     void FillRow(int row, const s_ObxMessItem& item) override;
     bool EnterItem(s_ObxMessItem& item, const List& others) override;
-    std::optional<s_ObxMessItem> ProposeItem() const override { return CopyUnderFreeKey(0); }
+    std::optional<s_ObxMessItem> ProposeItem() const override;
 };

@@ -113,6 +113,7 @@ TEST_F(ObjectLists, AnObxEntryMustFitTheColumn)
     script.Message("от 0 до 255").Message("уже есть").Message("Таблица переполнена");
     Click(editor, "new");
     EXPECT_EQ(object.OBX.at(200).text, "клавиатура");
+    EXPECT_TRUE(object.OBX.at(200).needQuit) << "Who names a device does not silence its loss";
     EXPECT_EQ(object.OBX.size(), 59u);
 }
 
