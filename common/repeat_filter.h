@@ -113,6 +113,7 @@ private:
         std::uint64_t order = 0;
         std::uint32_t says = 0;
         ReportOrigin origin;
+        Duration time = Duration::min(); ///< By our own clock.
     };
 
     /// The reports that are equal.
@@ -147,7 +148,7 @@ private:
     static ReportSubject AnyOf(ReportedState::Kind kind, const s_object_address& object) { return {object, ~0u, kind}; }
 
     /// Of a report whose window still runs.
-    Case CaseOf(const Entry& entry, const Report& report, Duration window)
+    Case CaseOf(const Entry& entry, const Report& report)
     {
         const ReportedState& state = report.state;
         const Waiting* waiting = LastWaiting(state);
@@ -155,7 +156,7 @@ private:
         const Word& told = m_subjects[state.subject].LastAgainst(state.says);
         const bool isTakenBack = told.order > entry.last.order;
         const ReportOrigin& answered = isAnswer ? waiting->report.origin : told.origin;
-        const Duration sinceTold = Now() + window - entry.lifeEnd;
+        const Duration sinceTold = Now() - entry.last.time;
         // The windows of "4+2" codes are longer than copies take over another channel.
         const bool isTooLate = state.isVague && !report.origin.deviceTime && sinceTold > kLatestCopy;
         // Nothing tells the late copy of a radio message from the next report. Armings must not wait for that, nor an
@@ -171,18 +172,18 @@ private:
         };
         // After an arming it is another one, even where nobody has told the end of the first. But a late copy of a
         // disarmed panel's test must not disarm the object.
-        const Subject& arming = m_subjects[AnyOf(ReportedState::Arming, state.subject.object)];
+        const Word& arming = m_subjects[AnyOf(ReportedState::Arming, state.subject.object)].last;
         const bool isLateTest =
             report.origin.isRadio && state.kind == ReportedState::Periodic && sinceTold <= kLatestCopy;
-        if (arming.last.order > entry.last.order && !isLateTest && kinshipSince(arming.last.origin) == Kinship::New)
+        if (arming.order > entry.last.order && !isLateTest && kinshipSince(arming.origin) == Kinship::New)
             return Case::Now;
         // A late copy must not sound for somebody who has come home. But over radio the copies of a disarming and of a
         // quick arming come mixed, so for a while after an arming the alarm may be a burglar's.
-        const Subject& disarming = m_subjects[AnyOf(ReportedState::Disarming, state.subject.object)];
-        const auto isFresh = [&](const Subject& change) { return Now() + window - change.lifeEnd <= kLatestCopy; };
+        const Word& disarming = m_subjects[AnyOf(ReportedState::Disarming, state.subject.object)].last;
+        const auto isFresh = [](const Word& change) { return Now() <= change.time + kLatestCopy; };
         const bool isLateByRadio = report.origin.isRadio && state.isDisarmed && isFresh(disarming) && !isFresh(arming);
-        if (state.isBurglary && disarming.last.order > std::max(entry.last.order, arming.last.order) &&
-            (isLateByRadio || kinshipSince(disarming.last.origin) == Kinship::Unclear))
+        if (state.isBurglary && disarming.order > std::max(entry.last.order, arming.order) &&
+            (isLateByRadio || kinshipSince(disarming.origin) == Kinship::Unclear))
             return Case::Copy;
         if (!isAnswer && !isTakenBack)
             return Case::Copy;
@@ -204,7 +205,7 @@ private:
 
     Result CheckAgain(Entry& entry, const Report& report, Duration window, const Message& message)
     {
-        const Case news = CaseOf(entry, report, window);
+        const Case news = CaseOf(entry, report);
         if (news == Case::Copy)
             return {RepeatVerdict::Repeated};
         const bool isUnclear = news == Case::PerhapsCopy;
@@ -254,7 +255,7 @@ private:
     {
         const Duration now = Now();
         entry.lastTime = report.time;
-        entry.last = {++m_order, report.state.says, report.origin};
+        entry.last = {++m_order, report.state.says, report.origin, now};
         entry.lifeEnd = now + window;
         entry.wasNewsAgain = now <= entry.windowEnd;
         if (!entry.wasNewsAgain)

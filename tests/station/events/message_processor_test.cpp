@@ -383,6 +383,9 @@ TEST_F(ProcessorTest, ARadioAlarmFromBeforeTheDisarmingSoundsForNobodyAtHome)
         constexpr quint8 kCodes[] = {12, 32, 42};
         processor.ProcessPanelPacket(PanelZoneEvent(home, kMessCode4p2, kCodes[what]));
     };
+    const auto hearBoth = [&](s_ObjAddr home, What what) {
+        what == Disarm ? hearCode(home, what) : hear4p2(home, what);
+    };
     const auto hearSignal = [this](quint16 alarm) {
         return [this, alarm](s_ObjAddr home, What what) {
             s_decoded_six_bytes record = AlarmRecord(home, kMessContactId);
@@ -398,6 +401,7 @@ TEST_F(ProcessorTest, ARadioAlarmFromBeforeTheDisarmingSoundsForNobodyAtHome)
         std::function<void(s_ObjAddr, What)> hear;
     } forms[] = {{"device codes", 10, hearCode},
                  {"4+2", kDeviceType4p2, hear4p2},
+                 {"4+2, disarmed by a device code", kDeviceType4p2, hearBoth},
                  {"Contact ID", 30, hearSignal(130)},
                  {"Contact ID with zones as panic", 18, hearSignal(123)}};
 
