@@ -287,14 +287,15 @@ std::optional<bool> TableArms(const ReferenceData& data, const CObjectCondition&
 bool IsBurglary(const CObjectCondition& object, const DecodedMessage& message, bool isByCode)
 {
     quint32 zones = message.GetZoneMask();
+    // A panic signal or a "4+2" code that names no zone may come from a panic button.
     if (message.code == kMessContactId) {
-        zones = ZoneIsEnabled16(ZoneByte(message.data), object);
-        isByCode |= IsZoneAsPanic(object.DEVICE_TYPE, s_CidCode::FromValue(message.contactId));
+        const quint8 zone = ZoneByte(message.data);
+        zones = ZoneIsEnabled16(zone, object);
+        isByCode |= zone != 0 && IsZoneAsPanic(object.DEVICE_TYPE, s_CidCode::FromValue(message.contactId));
     } else if (message.code == kMessCode4p2) {
         const auto entry = object.F_4P2.find(ZoneByte(message.data));
         if (entry != object.F_4P2.end() && ActionOf(k4p2Actions, entry->second.action) == Alarm)
             zones = ZonesOfText(object, entry->second.text, Alarm).bits;
-        // One that names no zone may be a panic button.
         isByCode = zones != 0;
     }
     // Such a zone is never disarmed.

@@ -386,12 +386,12 @@ TEST_F(ProcessorTest, ARadioAlarmFromBeforeTheDisarmingSoundsForNobodyAtHome)
     const auto hearBoth = [&](s_ObjAddr home, What what) {
         what == Disarm ? hearCode(home, what) : hear4p2(home, what);
     };
-    const auto hearSignal = [this](quint16 alarm) {
-        return [this, alarm](s_ObjAddr home, What what) {
+    const auto hearSignal = [this](quint16 alarm, quint8 zone) {
+        return [this, alarm, zone](s_ObjAddr home, What what) {
             s_decoded_six_bytes record = AlarmRecord(home, kMessContactId);
             record.CHAN.srcOrpu_ = {1, 1};
             record.CONT.atr.CID_ =
-                what == Disarm ? AlarmContactId{0, 401, 1, 5} : AlarmContactId{what == Quiet, alarm, 1, 3};
+                what == Disarm ? AlarmContactId{0, 401, 1, 5} : AlarmContactId{what == Quiet, alarm, 1, zone};
             processor.ProMes_ProcessAlarmRecord(record);
         };
     };
@@ -399,11 +399,13 @@ TEST_F(ProcessorTest, ARadioAlarmFromBeforeTheDisarmingSoundsForNobodyAtHome)
         const char* name;
         quint16 deviceType;
         std::function<void(s_ObjAddr, What)> hear;
+        bool isForHelp = false;
     } forms[] = {{"device codes", 10, hearCode},
                  {"4+2", kDeviceType4p2, hear4p2},
                  {"4+2, disarmed by a device code", kDeviceType4p2, hearBoth},
-                 {"Contact ID", 30, hearSignal(130)},
-                 {"Contact ID with zones as panic", 18, hearSignal(123)}};
+                 {"Contact ID", 30, hearSignal(130, 3)},
+                 {"Contact ID with zones as panic", 18, hearSignal(123, 3)},
+                 {"panic without a zone", 18, hearSignal(123, 0), true}};
 
     s_ObjAddr home{100, 1};
     for (const auto& form : forms) {
@@ -422,11 +424,12 @@ TEST_F(ProcessorTest, ARadioAlarmFromBeforeTheDisarmingSoundsForNobodyAtHome)
                 form.hear(home, what);
                 Pass(3s);
             }
-            EXPECT_EQ(hearsAnother(), fireZones != 0) << form.name;
+            const bool sounds = form.isForHelp || fireZones != 0;
+            EXPECT_EQ(hearsAnother(), sounds) << form.name;
             // The arming itself was not heard.
             processor.ProcessPanelPacket(PanelZoneEvent(home, kMessProtectionPeriodic, 0));
             Pass(1s);
-            EXPECT_TRUE(fireZones != 0 || hearsAnother()) << form.name;
+            EXPECT_TRUE(sounds || hearsAnother()) << form.name;
         }
     }
 }
