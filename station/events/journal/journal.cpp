@@ -213,11 +213,18 @@ void Journal::AddLoadedRows(std::vector<CJournalElement> oldestFirst)
     }
     m_journalRows.AddItems(std::move(oldestFirst));
 
+    // What a client hears while its operator logs in is taken after the first load, which had its rows already.
+    for (const auto& [address, awaited] : m_awaitedRows) {
+        if (m_state.IsClient())
+            settled.insert(address);
+    }
     // An alarm may have been acknowledged before its row came here, and what a client takes for one may be none to the
     // server.
     for (const s_ObjAddr address : settled) {
-        if (!StillAwaitsRow(address))
-            m_data.m_Objects.m_a_LampsNP_SetIsNotQuited(address, m_journalRows.HasUnquitedOfObject(address));
+        if (StillAwaitsRow(address))
+            continue;
+        m_data.m_Objects.m_a_LampsNP_SetIsNotQuited(address, m_journalRows.HasUnquitedOfObject(address));
+        m_awaitedRows.erase(address);
     }
     // The acknowledgement of an object's older row may have put its lamp out while this one was not loaded yet.
     for (const s_ObjAddr address : alarmed) {

@@ -298,7 +298,7 @@ TEST_F(JournalTest, ALampFollowsItsRowsButNeverGoesOutBeforeTheRowOfAnAlarm)
     EXPECT_FALSE(isRed());
     client.TakeCopiesFrom(*this);
     clock.Advance(11s);
-    Receive(kShop, kMessArmed, {}, 1);
+    Receive(kBank, kMessArmed, {}, 1);
     EXPECT_FALSE(isRed());
 }
 
