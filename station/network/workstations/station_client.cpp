@@ -62,9 +62,15 @@ void CThread_client_of_ZV2plus::Finish()
 }
 
 /// Whoever ends the link himself knows what he does.
-void CThread_client_of_ZV2plus::ForgetCommands()
+bool CThread_client_of_ZV2plus::ForgetCommands()
 {
-    m_session.Update([](Session& session) { session.commandsUnderWay = 0; });
+    return m_session.Update([](Session& session) { return std::exchange(session.commandsUnderWay, 0) > 0; });
+}
+
+void CThread_client_of_ZV2plus::DoubtCommands()
+{
+    if (ForgetCommands())
+        emit CommandsInDoubt();
 }
 
 void CThread_client_of_ZV2plus::Connect()

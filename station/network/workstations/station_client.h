@@ -34,6 +34,8 @@ public:
     bool s_netmsg_SendToServer(e_netcmd command, const QByteArray& payload = {});
     /// The same for what an operator commands: `CommandsInDoubt` follows if the link breaks before the server has it.
     bool SendCommand(e_netcmd command, const QByteArray& payload);
+    /// The link is to end because of a break that it has not noticed itself yet.
+    void DoubtCommands();
     bool SendObjectCommand(const s_netmsg_np_command& command);
     /// The answer to the last object command, once it has come.
     std::optional<s_netmsg_answer> LastAnswer() const;
@@ -76,7 +78,8 @@ private:
     void Run() override;
     void Finish() override;
     void Connect();
-    void ForgetCommands();
+    /// False when there were none.
+    bool ForgetCommands();
     void WriteWaitingAccount();
 
     s_MutexedValue<Settings> m_settings;

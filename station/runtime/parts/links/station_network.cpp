@@ -86,8 +86,11 @@ StationNetwork::StationNetwork(const StationContext& station, MessageIntake& int
     station.hub.Every(1s, During::Work, [this] { StandInForClients(); });
     station.hub.Every(1s, During::Work, [this] { FollowServer(); });
     station.hub.Every(3s, During::Work, [this] {
-        if (NeedsRestart())
-            emit ServerLost();
+        if (!NeedsRestart())
+            return;
+        // When the server's computer has restarted, the connection to the database may be the first to break.
+        m_client.DoubtCommands();
+        emit ServerLost();
     });
     station.hub.Every(1s, During::Work, [this] { WatchClock(); });
     station.hub.Every(1s, During::WorkOrLoader, [this] {

@@ -331,6 +331,12 @@ TEST_F(WorkstationNetworkTest, ACutLinkLeavesOnlyCommandsInDoubtThatTheServerHas
     EXPECT_EQ(doubtsAfter(3, silence), 1);
     EXPECT_EQ(doubtsAfter(2, [](QTcpSocket& server) { server.abort(); }), 1);
     EXPECT_EQ(doubtsAfter(2, [&](QTcpSocket&) { client.link.Stop(); }), 0);
+    const auto otherBreak = [&](QTcpSocket&) {
+        client.link.DoubtCommands();
+        client.link.Stop();
+    };
+    EXPECT_EQ(doubtsAfter(1, otherBreak), 0);
+    EXPECT_EQ(doubtsAfter(2, otherBreak), 1);
     EXPECT_EQ(doubtsAfter(2, [&](QTcpSocket&) { client.link.Configure({"127.0.0.1", port}); }), 0);
 }
 
