@@ -205,9 +205,11 @@ void Notifier::StoreResults(std::chrono::milliseconds budget)
 
 void Notifier::NoteOutcome(qint64 uid, bool isLost)
 {
-    m_hasLosses |= isLost;
-    if (const auto emergency = m_emergencies.extract(uid); isLost && emergency)
+    const auto emergency = m_emergencies.extract(uid);
+    if (isLost && emergency)
         m_unsentEmergencies.Note(NameOf(emergency.mapped()));
+    else
+        m_hasLosses |= isLost;
 }
 
 void Notifier::AskDeliveryStatuses()

@@ -210,7 +210,10 @@ TEST_F(NotifierTest, TheClientsHearOfEmergenciesOnly)
     EXPECT_TRUE(ui.WasTold("Некоторые СМС или письма не отправлены"));
     send(16, true, SendOutcome::Sent);
     EXPECT_EQ(told, QStringList());
+    clock.Advance(11min);
+    const auto before = ui.Notices().size();
     send(17, true, SendOutcome::Unsendable);
+    EXPECT_EQ(ui.Notices().size(), before + 1);
     EXPECT_THAT(told, testing::ElementsAre(
                           testing::Truly([](const QString& text) { return text.contains("Объекты: 17 / 1\n"); })));
 
