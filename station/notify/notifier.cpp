@@ -97,6 +97,8 @@ bool Notifier::Send(const s_SendQueueItem& item)
     // A database that takes no rows must not hold an alarm back.
     WriteSendLog([&] { record.uid = m_a_SmsHttpServ_InsertQueueRow(m_state.m_db, *way, content); });
 
+    if (record.uid == 0)
+        record.uid = --m_withoutRow;
     if (item.isEmergency)
         m_emergencies[record.uid] = item.object;
     PublishWays();

@@ -75,6 +75,7 @@ private:
     ToldOnce m_wrongAddresses;
     ToldOnce m_unsentEmergencies{1min};
     std::map<qint64, s_ObjAddr> m_emergencies; ///< Which a sender has, by their rows.
+    qint64 m_withoutRow = 0;                   ///< What the database has refused counts down from here.
     std::function<void(const QString& text)> m_tellClients;
 
     SharedSendWays m_shared;

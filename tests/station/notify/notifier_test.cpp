@@ -394,8 +394,17 @@ TEST_F(NotifierTest, ADatabaseThatTakesNoRowHoldsNoAlarmBack)
 {
     const QUuid way = MailWay();
     db.Execute("drop procedure pr_INS_INTO_SMSHTTPSERV_GET_ID");
+    for (const quint16 fire : {15, 16})
+        notifier.Send({SmsWay(kSmsProviderModem), "Пожар", kPhone, {fire, 1}, true});
     EXPECT_TRUE(notifier.Send({way, "Тревога", kAddress}));
     EXPECT_TRUE(WaitFor([&] { return smtp.mails.size() == 1; }));
+
+    notifier.SmsHttp_UpdateQueueRows();
+    while (auto fire = modem.Waiting().TakeDue())
+        modem.Settle(std::move(*fire), SendOutcome::Unsendable);
+    notifier.SmsHttp_UpdateQueueRows();
+    notifier.SmsHttp_UpdateQueueRows();
+    EXPECT_TRUE(ui.WasTold("Объекты: 15 / 1, 16 / 1\n"));
 }
 
 TEST_F(NotifierTest, SilentServersDoNotDelayTheExitAndTheNextStartTellsWhatWasNotSent)
