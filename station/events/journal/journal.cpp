@@ -342,6 +342,7 @@ void Journal::SetGroupFilter(bool on)
     s_GridObjectFilter filter = m_journalRows.Filter();
     filter.workstationOn = on;
     m_journalRows.SetFilter(filter);
+    m_refiltered = true;
     safe_LoadNewWatcherMessagesFromBase();
 }
 

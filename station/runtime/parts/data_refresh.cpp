@@ -142,7 +142,7 @@ void DataRefresh::AnnounceChanges()
     if (std::exchange(data.m_ObjectsChangedByReload, false))
         emit ObjectsChanged();
     if (std::exchange(data.m_LampsChangedByReload, false)) {
-        m_station.journal.Rows().Refilter();
+        m_station.journal.Refilter();
         emit LampsChanged();
     }
 }

@@ -302,6 +302,22 @@ TEST_F(JournalTest, ALampFollowsItsRowsButNeverGoesOutBeforeTheRowOfAnAlarm)
     EXPECT_FALSE(isRed());
 }
 
+TEST_F(JournalTest, TheLampsOfOtherGroupsAreRedOnceTheirRowsAreShown)
+{
+    ProcessingStation client(*this, 2);
+    CObjectCondition& foreign = *client.data.m_Objects.m_a_ConditionsNP_GetRawPtr(kBank);
+    foreign.WORKSTATION = 2;
+    client.data.m_a_ObjGroups.ObjGroups_ParseGroup(2, "3|");
+    Receive(kShop, kMessArmed, {}, 1);
+    client.journal.safe_LoadNewWatcherMessagesFromBase();
+    Receive(kBank, kMessZoneAlarm, 1);
+    client.TakeCopiesFrom(*this);
+    client.journal.safe_LoadNewWatcherMessagesFromBase();
+    client.journal.SetGroupFilter(false);
+    client.journal.CorrectRedLamps();
+    EXPECT_TRUE(foreign.Has(LampFlag::NotAcknowledged));
+}
+
 TEST_F(JournalTest, AFailingLoadIsReportedOnceAndCatchesUpLater)
 {
     Receive(kShop, kMessZoneAlarm, 1);

@@ -322,6 +322,25 @@ TEST_F(StationNetworkTest, AClientKeepsTheRedLampsOfItsOwnGroupsAndTheServerTake
     EXPECT_TRUE(ShowsAlarm(server));
 }
 
+TEST_F(StationNetworkTest, AClientThatIsGivenAGroupShowsWhichOfItsAlarmsWait)
+{
+    StartServer();
+    const auto giveGroupTo = [this](const char* workstations) {
+        server.db.Execute("update OBJ_GROUPS set DEST_WS = ?, LASTCHANGETIME_UTC = ?",
+                          {workstations, server.data.m_db_changes_list[WatchedTable::ObjectGroups].NextChangeTime()});
+        ASSERT_TRUE(server.runtime.Refresh().ReloadNow());
+    };
+    giveGroupTo("3|");
+    StartClient(client);
+    server.Alarm(kObject);
+    ASSERT_TRUE(WaitFor([&] { return client.journal.Rows().WaitingRange().has_value(); }));
+    giveGroupTo("2|");
+    clock.Advance(11s);
+    EXPECT_TRUE(WaitFor([&] { return ShowsAlarm(client); }));
+    EXPECT_TRUE(WaitFor(
+        [&] { return client.data.m_Objects.m_a_ConditionsNP_GetRawPtr(kObject)->Has(LampFlag::NotAcknowledged); }));
+}
+
 TEST_F(StationNetworkTest, AClientsCommandsAreCarriedOutByTheServer)
 {
     ObjectConfig object;
