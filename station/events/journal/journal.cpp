@@ -12,6 +12,8 @@
 
 #include <QScopedValueRollback>
 
+#include <ranges>
+
 namespace {
 
 constexpr auto kBannerDelay = 3s;
@@ -214,10 +216,8 @@ void Journal::AddLoadedRows(std::vector<CJournalElement> oldestFirst)
     m_journalRows.AddItems(std::move(oldestFirst));
 
     // What a client hears while its operator logs in is taken after the first load, which had its rows already.
-    for (const auto& [address, awaited] : m_awaitedRows) {
-        if (m_state.IsClient())
-            settled.insert(address);
-    }
+    if (m_state.IsClient())
+        std::ranges::copy(std::views::keys(m_awaitedRows), std::inserter(settled, settled.end()));
     // An alarm may have been acknowledged before its row came here, and what a client takes for one may be none to the
     // server.
     for (const s_ObjAddr address : settled) {
