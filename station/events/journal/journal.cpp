@@ -325,8 +325,10 @@ void Journal::CorrectRedLamps()
         return;
     // The lamps of the newest alarms are red before their rows are in memory.
     safe_LoadNewWatcherMessagesFromBase();
-    if (m_loadFailureReported)
+    if (m_loadFailureReported) {
+        m_refiltered = true; // They are still to be corrected.
         return;
+    }
     m_data.m_Objects.CorrectRedOfNonquitedLampsByFlagOfDeletedRecords(m_journalRows.UnquitedObjects());
     emit LampsChanged();
 }

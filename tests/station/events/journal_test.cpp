@@ -314,6 +314,11 @@ TEST_F(JournalTest, TheLampsOfOtherGroupsAreRedOnceTheirRowsAreShown)
     client.TakeCopiesFrom(*this);
     client.journal.safe_LoadNewWatcherMessagesFromBase();
     client.journal.SetGroupFilter(false);
+
+    // The rows cannot be read just now.
+    client.db.Create(db.Location().path + ".empty");
+    client.journal.CorrectRedLamps();
+    client.db.Open(db.Location());
     client.journal.CorrectRedLamps();
     EXPECT_TRUE(foreign.Has(LampFlag::NotAcknowledged));
 }
