@@ -29,20 +29,20 @@ bool IsPlainText(const QByteArray& payload)
 std::optional<s_device_session> FindDevice(const s_device_sessions& sessions, const s_MessSourceId& wanted)
 {
     constexpr auto kAll = std::numeric_limits<std::size_t>::max();
-    const auto rank = [&](const s_device_session& device) {
-        // Commands have no room for a partition: they are for the first, which new devices do not number.
-        const bool isInPartition = device.m_key.address.p <= 1;
-        return std::tuple(isInPartition, device.m_key.IMEIorMAC == wanted.IMEIorMAC, device.m_SI.m_datetime_utc);
-    };
-    std::optional<s_device_session> best;
-    for (const s_device_session& device : sessions.ListToolSessions(kAll, {.address = wanted.address})) {
+    // Commands have no room for a partition: they are for the first, which new devices do not number.
+    const auto isInPartition = [](const s_device_session& device) { return device.m_key.address.p <= 1; };
+    const auto isNamed = [&](const s_device_session& device) { return device.m_key.IMEIorMAC == wanted.IMEIorMAC; };
+
+    auto devices = sessions.ListToolSessions(kAll, {.address = wanted.address});
+    std::erase_if(devices, [&](const s_device_session& device) {
         s_object_address object = device.m_key.address;
         object.p = 0;
-        const auto [isInPartition, isNamed, time] = rank(device);
-        if (object == wanted.address && (isInPartition || isNamed) && (!best || rank(device) > rank(*best)))
-            best = device;
-    }
-    return best;
+        return object != wanted.address || !(isInPartition(device) || isNamed(device));
+    });
+    const auto best = std::ranges::max_element(devices, {}, [&](const s_device_session& device) {
+        return std::tuple(isInPartition(device), isNamed(device), device.m_SI.m_datetime_utc);
+    });
+    return best != devices.end() ? std::optional(*best) : std::nullopt;
 }
 
 } // namespace
