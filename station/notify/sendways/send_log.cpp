@@ -84,7 +84,7 @@ void StoreSendResult(Database& db, const s_smshttp_result& result)
 
 void StoreModemAnswer(Database& db, const s_sms_send_result& result)
 {
-    if (result.rowId == 0 || result.answer.isEmpty())
+    if (result.rowId <= 0 || result.answer.isEmpty())
         return;
     db.Execute("update SMSHTTPSERV set DEVICEANSWER=?, STATUS=? where UID=?",
                {SqlCut(result.answer, kAnswerWidth), result.answer == "OK" ? kSendHandedToModem : kSendNotDelivered,
