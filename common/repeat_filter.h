@@ -48,11 +48,15 @@ public:
         if (known == m_entries.end() && m_entries.size() >= kMostRepeatKeys)
             return {RepeatVerdict::MapFull};
 
+        if (known != m_entries.end() && IsLateByRadio(known->second, report))
+            return {RepeatVerdict::Repeated};
         if (known != m_entries.end() && Now() <= known->second.lifeEnd) {
             const auto since = [&report](const std::optional<Duration>& time) {
                 return report.time && time ? *report.time - *time : Duration(0);
             };
-            if (since(known->second.firstTime) < Duration(0))
+            // A radio message has the time of its arrival, and its copy over a network the device's own, earlier one.
+            const bool isSameClock = report.origin.deviceTime.has_value() == known->second.isDeviceTime;
+            if (isSameClock && since(known->second.firstTime) < Duration(0))
                 return {RepeatVerdict::TimeWentBack};
             if (since(known->second.lastTime) < window)
                 return CheckAgain(known->second, report, window, message);
@@ -63,7 +67,8 @@ public:
     /// Takes the report for new, whatever is remembered.
     Result BeginSeries(const Report& report, Duration window)
     {
-        return PassOn(m_entries[report.key] = {.firstTime = report.time}, report, window);
+        const Entry entry{.firstTime = report.time, .isDeviceTime = report.origin.deviceTime.has_value()};
+        return PassOn(m_entries[report.key] = entry, report, window);
     }
 
     /// Call it every second. Forgets what is over, and returns the last words of the windows that have ended.
@@ -119,6 +124,7 @@ private:
     /// The reports that are equal.
     struct Entry {
         std::optional<Duration> firstTime;
+        bool isDeviceTime = false;        ///< The first time. Otherwise it is that of the arrival.
         std::optional<Duration> lastTime; ///< Of the last that was passed on.
         Word last;
         Duration lifeEnd{};                   ///< By our own clock.
@@ -146,6 +152,19 @@ private:
 
     /// Whichever way the object is armed, or disarmed.
     static ReportSubject AnyOf(ReportedState::Kind kind, const s_object_address& object) { return {object, ~0u, kind}; }
+
+    /// A late copy must not sound for somebody who has come home. But over radio the copies of a disarming and of a
+    /// quick arming come mixed, so after an arming the alarm may be a burglar's until one has been told.
+    bool IsLateByRadio(const Entry& entry, const Report& report)
+    {
+        const ReportedState& state = report.state;
+        if (!state.isBurglary || !state.isDisarmed || !report.origin.isRadio)
+            return false;
+        const Word& arming = m_subjects[AnyOf(ReportedState::Arming, state.subject.object)].last;
+        const Word& disarming = m_subjects[AnyOf(ReportedState::Disarming, state.subject.object)].last;
+        return entry.last.order > arming.order && disarming.order > entry.last.order &&
+               Now() <= disarming.time + kLatestCopy;
+    }
 
     /// Of a report whose window still runs.
     Case CaseOf(const Entry& entry, const Report& report)
@@ -177,13 +196,9 @@ private:
             report.origin.isRadio && state.kind == ReportedState::Periodic && sinceTold <= kLatestCopy;
         if (arming.order > entry.last.order && !isLateTest && kinshipSince(arming.origin) == Kinship::New)
             return Case::Now;
-        // A late copy must not sound for somebody who has come home. But over radio the copies of a disarming and of a
-        // quick arming come mixed, so for a while after an arming the alarm may be a burglar's.
         const Word& disarming = m_subjects[AnyOf(ReportedState::Disarming, state.subject.object)].last;
-        const auto isFresh = [](const Word& change) { return Now() <= change.time + kLatestCopy; };
-        const bool isLateByRadio = report.origin.isRadio && state.isDisarmed && isFresh(disarming) && !isFresh(arming);
         if (state.isBurglary && disarming.order > std::max(entry.last.order, arming.order) &&
-            (isLateByRadio || kinshipSince(disarming.origin) == Kinship::Unclear))
+            kinshipSince(disarming.origin) == Kinship::Unclear)
             return Case::Copy;
         if (!isAnswer && !isTakenBack)
             return Case::Copy;
@@ -206,8 +221,12 @@ private:
     Result CheckAgain(Entry& entry, const Report& report, Duration window, const Message& message)
     {
         const Case news = CaseOf(entry, report);
-        if (news == Case::Copy)
+        if (news == Case::Copy) {
+            // A control panel's message has neither a time nor a number; its copy over a network tells them.
+            if (report.origin.deviceTime && entry.last.origin.isRadio && entry.last.origin.packet == 0)
+                entry.last.origin = report.origin;
             return {RepeatVerdict::Repeated};
+        }
         const bool isUnclear = news == Case::PerhapsCopy;
         std::vector<Waiting>& waiting = Settle(report, isUnclear);
         if (news == Case::Now || waiting.size() >= kMostWaiting)
@@ -267,6 +286,9 @@ private:
         subject.lifeEnd = entry.lifeEnd;
         if (report.state.kind == ReportedState::Arming || report.state.kind == ReportedState::Disarming)
             m_subjects[AnyOf(report.state.kind, report.state.subject.object)] = subject;
+        // As long as the alarms that were told before it.
+        if (report.state.kind == ReportedState::Arming)
+            m_subjects[AnyOf(ReportedState::Arming, report.state.subject.object)].lifeEnd += kLatestCopy;
     }
 
     std::vector<Message> TakeClearWordsOf(const s_object_address& object)
@@ -304,7 +326,8 @@ private:
         const auto isOver = [moment](const auto& item) { return item.second.lifeEnd < moment; };
         std::erase_if(m_waiting, [](const auto& item) { return item.second.empty(); });
         std::erase_if(m_subjects, isOver);
-        std::erase_if(m_entries, isOver);
+        // Late copies by radio still come after the window.
+        std::erase_if(m_entries, [moment](const auto& item) { return item.second.lifeEnd < moment - kLatestCopy; });
         return lastWords;
     }
 

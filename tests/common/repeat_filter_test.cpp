@@ -129,6 +129,9 @@ TEST_F(RepeatFilterTest, AnAlarmAfterAnArmingIsNewButItsCopiesAreNot)
         {"Ka1 Aa2 Ka1 Kb7", "Ka1 Aa2"},
         {"Pa1 Aa2 Pa3", "Pa1 Aa2 Pa3"},
         {"Pr0 Ar0 Pr0", "Pr0 Ar0"},
+        // Over a control panel, and over a network with the time.
+        {". . . . Kr0 K3 A5 K6", "Kr0 A5 K6"},
+        {"Kr0 K0 A1 . . . . . . . . . Kr0", "Kr0 A1"},
     };
     for (const auto& [reports, passed] : cases)
         EXPECT_EQ(PassedOf(reports), passed) << reports;
@@ -176,6 +179,53 @@ TEST_F(RepeatFilterTest, ABurglaryAlarmThatMayBeACopyIsOneOnceTheObjectIsDisarme
     };
     for (const auto& [reports, passed] : cases)
         EXPECT_EQ(PassedOf(reports), passed) << reports;
+}
+
+TEST_F(RepeatFilterTest, TheTimeOfAnArrivalTellsNoClockThatWentBack)
+{
+    TestClock clock;
+    RepeatFilter<char, std::string> filter;
+    const auto byRadio = [&](std::chrono::seconds time) {
+        return filter.Check({'H', time, {.isRadio = true}, StateOf('H')}, kWindow, {}).verdict;
+    };
+    const auto byNetwork = [&](std::chrono::seconds time) {
+        return filter.Check({'H', time, {.deviceTime = time}, StateOf('H')}, kWindow, {}).verdict;
+    };
+    EXPECT_EQ(byRadio(5s), RepeatVerdict::New);
+    EXPECT_EQ(byNetwork(4s), RepeatVerdict::Repeated);
+    // After what comes late over a weak network the next fire is another one.
+    clock.Advance(kWindow + 1s);
+    EXPECT_EQ(byNetwork(4s), RepeatVerdict::New);
+    EXPECT_EQ(byRadio(40s), RepeatVerdict::New);
+}
+
+TEST_F(RepeatFilterTest, WhoeverHasComeHomeHearsNoLateCopyByRadio)
+{
+    using enum RepeatVerdict;
+    // What comes in which second, and what becomes of the last alarm.
+    const std::pair<std::map<int, char>, RepeatVerdict> cases[] = {
+        {{{0, 'A'}, {60, 'K'}, {61, 'C'}, {89, 'D'}, {92, 'K'}}, Repeated},
+        {{{0, 'A'}, {12, 'K'}, {13, 'C'}, {18, 'D'}, {27, 'K'}}, Repeated},
+        // A copy of the disarming comes after the next arming, and then a burglar.
+        {{{0, 'K'}, {5, 'D'}, {14, 'A'}, {22, 'D'}, {37, 'K'}}, New},
+    };
+    for (const auto& [reports, last] : cases) {
+        TestClock clock;
+        RepeatFilter<char, std::string> filter;
+        RepeatVerdict verdict = New;
+        bool isDisarmed = false;
+        for (int second = 0; second <= reports.rbegin()->first; ++second, clock.Advance(1s)) {
+            filter.TakeLastWords();
+            const auto report = reports.find(second);
+            if (report == reports.end())
+                continue;
+            ReportedState state = StateOf(report->second);
+            state.isDisarmed = isDisarmed = report->second == 'D' || (isDisarmed && report->second != 'A');
+            verdict =
+                filter.Check({report->second, std::chrono::seconds(second), {.isRadio = true}, state}, 21s, {}).verdict;
+        }
+        EXPECT_EQ(verdict, last) << reports.rbegin()->first;
+    }
 }
 
 TEST_F(RepeatFilterTest, AnUnclear4p2CodeIsACopy)
