@@ -127,9 +127,23 @@ void HandOver::Distribute(const PendingMessage& message)
         m_kyr2000Frames.Push(MessageToKyr2000Bytes(record));
 }
 
+/// Repeats, which nobody gets, go first, and then signs of life: those of a large station would push out every alarm
+/// within minutes.
 std::size_t HandOver::TrimPending()
 {
-    const std::size_t excess = m_pending.size() - std::min(m_pending.size(), MaxCount());
+    std::size_t excess = m_pending.size() - std::min(m_pending.size(), MaxCount());
+    if (excess == 0)
+        return 0;
+    const auto dropOldest = [&](const auto& isDispensable) {
+        std::erase_if(m_pending, [&](const PendingMessage& message) {
+            const bool goes = excess > 0 && isDispensable(message);
+            excess -= goes;
+            return goes;
+        });
+    };
+    dropOldest([](const PendingMessage& message) { return message.isRepeat; });
+    dropOldest(
+        [](const PendingMessage& message) { return DeviceCodeOf(message.record.CONT.atr.kyrMesCod).Has(kPeriodic); });
     m_pending.erase(m_pending.begin(), m_pending.begin() + static_cast<std::ptrdiff_t>(excess));
     return excess;
 }

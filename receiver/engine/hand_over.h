@@ -58,7 +58,7 @@ private:
     void PassOn(const std::vector<s_received_message_item>& lastWords);
     bool Register(const s_decoded_six_bytes& record, bool stationIsUp);
     void Distribute(const PendingMessage& message);
-    /// Returns how many it dropped.
+    /// Returns how many it dropped besides repeats and signs of life.
     std::size_t TrimPending();
     void LogLosses(std::size_t droppedFromPending);
 

@@ -195,6 +195,19 @@ TEST_F(HandOverTest, HoldsTheNewestWhileNobodyIsUpAndLosesNoMoreOnceSomebodyIs)
     EXPECT_EQ(m_table.Shown().RowCount(), 10);
 }
 
+TEST_F(HandOverTest, SignsOfLifeAndRepeatsMakeRoomForTheOthers)
+{
+    m_settings.common.in_tcp_udp_messages_max_count = 10;
+    ReceiveAlarms(1, 5);
+    for (const quint32 code : {kMessLinkOnly, kMessProtectionPeriodic, kMessTestPeriodic})
+        Receive({.uniqnum = {{.n = 100 + code}}, .kyrMesCod = code});
+    ReceiveAlarms(5, 5);
+    ReceiveAlarms(6, 9);
+    m_handOver.Run(kNobody);
+    m_handOver.Run(kStation);
+    EXPECT_THAT(TakeStationObjects(), ElementsAre(1, 2, 3, 4, 5, 100 + kMessTestPeriodic, 6, 7, 8, 9));
+}
+
 TEST_F(HandOverTest, KeepsWhatARunHasNoTimeFor)
 {
     const SlowMachine machine;
