@@ -12,6 +12,8 @@
 
 namespace {
 
+constexpr auto kReturnOfDevices = 2min;
+
 /// A state that the server has published; one that this indicator does not have is not drawn.
 IndicatorState Published(qint32 value, std::initializer_list<IndicatorState> known)
 {
@@ -123,11 +125,14 @@ void Supervisor::CheckSchedules()
     ReferenceData& data = m_station.data;
     CZorvanNView_CheckTimeTableForAllObjects_retIfAnyAlarmed(data.m_Objects, data.m_a_Holidays,
                                                              data.m_NewlyViolatedSchedules);
-    {
+    // After an outage the armings of that time are still on their way.
+    if (!m_devicesReturn)
+        m_devicesReturn.emplace(kReturnOfDevices);
+    if (m_devicesReturn->IsExpired()) {
         const MessageProcessor::IntakePass pass(processor);
         for (const s_ObjAddr address : std::exchange(data.m_NewlyViolatedSchedules, {})) {
             const CObjectCondition* object = data.m_Objects.m_a_ConditionsNP_GetRawPtr(address);
-            if (m_station.state.IsServer() && object && !object->bObjectIsIgnored)
+            if (m_station.state.IsServer() && object && !object->bObjectIsIgnored && !object->m_bIsArmed)
                 processor.ProMes_MakeSystemEvent(kSysScheduleViolated, address);
         }
     }

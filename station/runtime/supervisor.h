@@ -60,5 +60,6 @@ private:
     ModemWatch m_modemWatch;
     std::optional<ReceiverWatch> m_receiverWatch;
     std::vector<IndicatorSource> m_sources;
+    std::optional<s_TickTimer> m_devicesReturn; ///< From the first check of the schedules.
     platform::Timer m_refresh;
 };

@@ -56,7 +56,7 @@ TEST_P(Renumbering, WhatWaitsForItsTimeHappensUnderTheNewNumber)
     Alarm(kShop, kMessBusError, 241);
 
     Edit(ObjectEditOperation::Renumber, kMoved);
-    Pass(40s);
+    Pass(130s);
     EXPECT_THAT(CodesOf(kMoved), testing::UnorderedElementsAre(kSysBlackListedUser, kSysScheduleViolated, kMessBusError,
                                                                kSysAlarmIgnoringEnded));
 }

@@ -10,6 +10,7 @@
 #include "tests/station/runtime/runtime_test.h"
 #include "tests/support/devices/fake_modem.h"
 #include "tests/support/events/recorded_outputs.h"
+#include "tests/support/station/alarm_records.h"
 
 #include <QTcpServer>
 
@@ -168,16 +169,22 @@ TEST_F(Supervision, SilentObjectsMissedSchedulesAndTheEndOfIgnoringAreJournaled)
     for (s_SecurityScheduleDay& day : alwaysArmed.m_TimeTable.days)
         day.Set(true, 0, 0, 23, 59, s_SecurityScheduleDay::kMinGrace);
     clock.SetWallTime(QDateTime(platform::LocalNow().date().addDays(1), {12, 0}));
+    constexpr s_ObjAddr kOffice{21, 1};
     AddObject({20, 1}, alwaysArmed);
+    AddObject(kOffice, alwaysArmed);
     AddObject(kShop, Shop(), {.testOn = true, .testMinutes = 2});
     s_ObjTimers& timers = *data.m_Objects.m_a_ObjTimers_GetRawPtr(kShop);
     timers.ignoring.emplace(60s);
 
     Pass(59s);
     EXPECT_TRUE(timers.AreAlarmsIgnored());
-    Pass(66s);
+    EXPECT_TRUE(data.m_Objects.m_a_ConditionsNP_GetRawPtr(kOffice)->m_bTimeTableAlarm) << "Only the event waits";
+    // What its device has kept during an outage.
+    for (const quint16 code : {kMessDisarmed, kMessArmed})
+        processor.ProMes_ProcessAlarmRecord(AlarmRecord(kOffice, code));
+    Pass(70s);
     EXPECT_FALSE(timers.AreAlarmsIgnored());
-    EXPECT_THAT(LoggedCodes(), ElementsAre(509, 521, 275, 268, 257));
+    EXPECT_THAT(LoggedCodes(), ElementsAre(509, 521, 64, 6, 268, 257, 275));
 }
 
 TEST_F(Supervision, OnlyTheQuietThatAnOperatorHasAskedForGoesOnWhileTheComputerSleeps)
