@@ -286,10 +286,12 @@ TEST_F(ObjectCard, ARefusedCardChangesNothing)
 TEST_F(ObjectCard, WhatArrivesWhileTheCardIsOpenSurvivesTheSave)
 {
     AddObject(kShop);
+    Object(kShop).bObjectIsIgnored = true;
     Object(kShop).ZONE_SHUTDOWN_MASK = 0b0011;
     RunCard(kShop, ObjectCardMode::Edit, [&](QWidget& card) {
         EXPECT_EQ(TextOf(card, "coordinates"), "Коодинаты не определены");
         Object(kShop).ma_AZM = 0x4;
+        Object(kShop).bObjectIsIgnored = false;
         Object(kShop).ZONE_SHUTDOWN_MASK = 0b1010; // From a lamp panel: zone 1 on, zone 4 off.
         ChooseForZone(card, "zone5", "-Отключить зону-");
         Object(kShop).Set(LampFlag::NotAcknowledged);
@@ -302,6 +304,7 @@ TEST_F(ObjectCard, WhatArrivesWhileTheCardIsOpenSurvivesTheSave)
     });
     EXPECT_EQ(Object(kShop).NAME, "Аптека");
     EXPECT_EQ(Object(kShop).ma_AZM, 0x4u);
+    EXPECT_FALSE(Object(kShop).bObjectIsIgnored);
     EXPECT_EQ(Object(kShop).ZONE_SHUTDOWN_MASK, 0b11010u);
     EXPECT_TRUE(Object(kShop).Has(LampFlag::NotAcknowledged));
     EXPECT_EQ(Object(kShop).CRD_LAT, 55.75f);
