@@ -131,7 +131,8 @@ void NotifyOfSystemEvent(EventContext& context, const s_MessForProcessing& recor
     message.code = record.m_wCode;
     message.address = record.m_Addr;
     message.link = object.m_LastLink;
-    CZorvanNView_SendObjectMessagesByATorSMTPServiceIfNeed(context, record.m_byValue10, {}, object, message, true);
+    CZorvanNView_SendObjectMessagesByATorSMTPServiceIfNeed(context, record.m_byValue10, record.Arrival(), object,
+                                                           message, true);
 }
 
 /// Recipients must read of the same zone or bus device as the operator does.

@@ -132,6 +132,7 @@ TEST_F(Notifications, CanBeLimitedToAViolatedSchedule)
     shop.m_bTimeTableAlarm = true;
     EXPECT_EQ(AddresseesOf(AlarmRecord(kShop, kMessZoneAlarm, 2)), "T1234");
     processor.ProMes_MakeSystemEvent(kSysScheduleViolated, kShop);
+    EXPECT_EQ(outputs.notifications.at(0).text, "12 / 1 <>Нарушение расписания (05 мар 09:07)");
     EXPECT_EQ(TakeAddressees(), "3");
     EXPECT_EQ(journal.BottomRows().ItemAtRow(0)->code, kSysScheduleViolated);
 }
