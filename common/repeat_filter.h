@@ -196,6 +196,7 @@ private:
             report.origin.isRadio && state.kind == ReportedState::Periodic && sinceTold <= kLatestCopy;
         if (arming.order > entry.last.order && !isLateTest && kinshipSince(arming.origin) == Kinship::New)
             return Case::Now;
+        // Once somebody has come home, a doubtful burglary alarm is a late copy.
         const Word& disarming = m_subjects[AnyOf(ReportedState::Disarming, state.subject.object)].last;
         if (state.isBurglary && disarming.order > std::max(entry.last.order, arming.order) &&
             kinshipSince(disarming.origin) == Kinship::Unclear)
