@@ -48,8 +48,8 @@ public:
         if (known == m_entries.end() && m_entries.size() >= kMostRepeatKeys)
             return {RepeatVerdict::MapFull};
 
-        if (known != m_entries.end() && IsLateByRadio(known->second, report))
-            return {RepeatVerdict::Repeated};
+        if (known != m_entries.end() && IsLate(known->second, report))
+            return Ignore(known->second, report);
         if (known != m_entries.end() && Now() <= known->second.lifeEnd) {
             const auto since = [&report](const std::optional<Duration>& time) {
                 return report.time && time ? *report.time - *time : Duration(0);
@@ -108,6 +108,7 @@ public:
 private:
     static constexpr std::size_t kMostWaiting = 256; ///< Of one object, for each of its zones.
     static constexpr Duration kLatestCopy{30000};
+    static constexpr Duration kClockTolerance{5000};   ///< The receiver keeps the devices' clocks right to that.
     static constexpr Duration kLatestRadioCopy{10000}; ///< Devices send a message three times or so, seconds apart.
 
     /// With the computer's sleep, or an alarm could pass for a repeat of yesterday's.
@@ -119,6 +120,7 @@ private:
         std::uint32_t says = 0;
         ReportOrigin origin;
         Duration time = Duration::min(); ///< By our own clock.
+        Duration said{};                 ///< As the report has it.
     };
 
     /// The reports that are equal.
@@ -155,14 +157,17 @@ private:
 
     /// A late copy must not sound for somebody who has come home. But over radio the copies of a disarming and of a
     /// quick arming come mixed, so after an arming the alarm may be a burglar's until one has been told.
-    bool IsLateByRadio(const Entry& entry, const Report& report)
+    bool IsLate(const Entry& entry, const Report& report)
     {
         const ReportedState& state = report.state;
-        if (!state.isBurglary || !state.isDisarmed || !report.origin.isRadio)
+        if (!state.isBurglary || !state.isDisarmed)
             return false;
         const Word& arming = m_subjects[AnyOf(ReportedState::Arming, state.subject.object)].last;
         const Word& disarming = m_subjects[AnyOf(ReportedState::Disarming, state.subject.object)].last;
-        return entry.last.order > arming.order && disarming.order > entry.last.order &&
+        // A disarming by radio overtakes what the device has said before it over a network.
+        const bool isSaidAfter = report.time > disarming.said + kClockTolerance;
+        const bool isOvertaken = report.origin.isRadio || (disarming.origin.isRadio && !isSaidAfter);
+        return isOvertaken && entry.last.order > arming.order && disarming.order > entry.last.order &&
                Now() <= disarming.time + kLatestCopy;
     }
 
@@ -219,15 +224,19 @@ private:
         return kinship == Kinship::Unclear && mayCount && !state.isVague ? Case::PerhapsCopy : Case::Copy;
     }
 
+    static Result Ignore(Entry& entry, const Report& copy)
+    {
+        // A control panel's message has neither a time nor a number; its copy over a network tells them.
+        if (copy.origin.deviceTime && entry.last.origin.isRadio && entry.last.origin.packet == 0)
+            entry.last.origin = copy.origin;
+        return {RepeatVerdict::Repeated};
+    }
+
     Result CheckAgain(Entry& entry, const Report& report, Duration window, const Message& message)
     {
         const Case news = CaseOf(entry, report);
-        if (news == Case::Copy) {
-            // A control panel's message has neither a time nor a number; its copy over a network tells them.
-            if (report.origin.deviceTime && entry.last.origin.isRadio && entry.last.origin.packet == 0)
-                entry.last.origin = report.origin;
-            return {RepeatVerdict::Repeated};
-        }
+        if (news == Case::Copy)
+            return Ignore(entry, report);
         const bool isUnclear = news == Case::PerhapsCopy;
         std::vector<Waiting>& waiting = Settle(report, isUnclear);
         if (news == Case::Now || waiting.size() >= kMostWaiting)
@@ -275,7 +284,7 @@ private:
     {
         const Duration now = Now();
         entry.lastTime = report.time;
-        entry.last = {++m_order, report.state.says, report.origin, now};
+        entry.last = {++m_order, report.state.says, report.origin, now, report.time.value_or(Duration(0))};
         entry.lifeEnd = now + window;
         entry.wasNewsAgain = now <= entry.windowEnd;
         if (!entry.wasNewsAgain)
@@ -327,7 +336,7 @@ private:
         const auto isOver = [moment](const auto& item) { return item.second.lifeEnd < moment; };
         std::erase_if(m_waiting, [](const auto& item) { return item.second.empty(); });
         std::erase_if(m_subjects, isOver);
-        // Late copies by radio still come after the window.
+        // Late copies still come after the window.
         std::erase_if(m_entries, [moment](const auto& item) { return item.second.lifeEnd < moment - kLatestCopy; });
         return lastWords;
     }

@@ -199,32 +199,49 @@ TEST_F(RepeatFilterTest, TheTimeOfAnArrivalTellsNoClockThatWentBack)
     EXPECT_EQ(byRadio(40s), RepeatVerdict::New);
 }
 
-TEST_F(RepeatFilterTest, WhoeverHasComeHomeHearsNoLateCopyByRadio)
+TEST_F(RepeatFilterTest, WhoeverHasComeHomeHearsNoLateCopy)
 {
-    using enum RepeatVerdict;
-    // What comes in which second, and what becomes of the last alarm.
-    const std::pair<std::map<int, char>, RepeatVerdict> cases[] = {
-        {{{0, 'A'}, {60, 'K'}, {61, 'C'}, {89, 'D'}, {92, 'K'}}, Repeated},
-        {{{0, 'A'}, {12, 'K'}, {13, 'C'}, {18, 'D'}, {27, 'K'}}, Repeated},
+    // What comes in which second by radio or, with the device's time or a dash, over a network, and whether the last
+    // alarm is told.
+    const std::pair<std::map<int, std::string>, bool> cases[] = {
+        {{{0, "A"}, {60, "K"}, {61, "C"}, {89, "D"}, {92, "K"}}, false},
+        {{{0, "A"}, {12, "K"}, {13, "C"}, {18, "D"}, {27, "K"}}, false},
         // A copy of the disarming comes after the next arming, and then a burglar.
-        {{{0, 'K'}, {5, 'D'}, {14, 'A'}, {22, 'D'}, {37, 'K'}}, New},
+        {{{0, "K"}, {5, "D"}, {14, "A"}, {22, "D"}, {37, "K"}}, true},
+        // The disarming overtakes the second alarm, whose clock may be ahead.
+        {{{0, "A"}, {60, "K"}, {61, "K63"}, {62, "C"}, {63, "C65"}, {64, "K"}, {65, "D"}, {66, "K67"}}, false},
+        {{{0, "A"}, {60, "K"}, {61, "K60"}, {62, "C"}, {63, "C62"}, {81, "D"}, {83, "K80"}}, false},
+        // A safe stays guarded.
+        {{{0, "A"}, {60, "K"}, {68, "D"}, {85, "K85"}}, true},
+        {{{0, "A"}, {60, "K"}, {68, "D"}, {85, "K-"}}, true},
+        {{{0, "A0"}, {60, "K60"}, {62, "C62"}, {65, "D65"}, {67, "K67"}}, true},
+        // A burglar comes soon after the next arming.
+        {{{0, "A"}, {60, "K"}, {61, "D"}, {62, "K60"}, {65, "A"}, {75, "K"}, {76, "K75"}}, true},
     };
-    for (const auto& [reports, last] : cases) {
+    for (const auto& [reports, isTold] : cases) {
         TestClock clock;
         RepeatFilter<char, std::string> filter;
-        RepeatVerdict verdict = New;
+        std::vector<std::string> told;
         bool isDisarmed = false;
-        for (int second = 0; second <= reports.rbegin()->first; ++second, clock.Advance(1s)) {
-            filter.TakeLastWords();
+        for (int second = 0; second < 150; ++second, clock.Advance(1s)) {
+            std::ranges::move(filter.TakeLastWords(), std::back_inserter(told));
             const auto report = reports.find(second);
             if (report == reports.end())
                 continue;
-            ReportedState state = StateOf(report->second);
-            state.isDisarmed = isDisarmed = report->second == 'D' || (isDisarmed && report->second != 'A');
-            verdict =
-                filter.Check({report->second, std::chrono::seconds(second), {.isRadio = true}, state}, 21s, {}).verdict;
+            const std::string& word = report->second;
+            if (second == reports.rbegin()->first)
+                told.clear();
+            ReportedState state = StateOf(word[0]);
+            state.isDisarmed = isDisarmed = word[0] == 'D' || (isDisarmed && word[0] != 'A');
+            const bool isRadio = word.size() == 1;
+            const bool isTimed = !isRadio && word[1] != '-';
+            const std::chrono::seconds time(isTimed ? std::stoi(word.substr(1)) : second);
+            const ReportOrigin origin{
+                .deviceTime = isTimed ? std::optional(time) : std::nullopt, .channel = isRadio, .isRadio = isRadio};
+            if (filter.Check({word[0], time, origin, state}, 21s, word).verdict == RepeatVerdict::New)
+                told.push_back(word);
         }
-        EXPECT_EQ(verdict, last) << reports.rbegin()->first;
+        EXPECT_EQ(!told.empty(), isTold) << reports.rbegin()->first << testing::PrintToString(told);
     }
 }
 
