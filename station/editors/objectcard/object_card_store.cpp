@@ -72,7 +72,7 @@ bool CObjectEditorDialog::CheckAndSaveToBase()
         TakeSwitchedZones(draft.m_Object, *live, m_zonesOffAtOpening);
         // Whoever edits a description must not switch off what a colleague has connected meanwhile.
         if (draft.m_Object.bObjectIsIgnored == m_record.m_Object.bObjectIsIgnored)
-            draft.m_Object.bObjectIsIgnored = live->bObjectIsIgnored;
+            draft.m_Object.bObjectIsIgnored &= live->bObjectIsIgnored;
         // The list follows a joined object that a colleague renumbers.
         if (draft.m_Object.JOINED_OBJECTZ == m_record.m_Object.JOINED_OBJECTZ)
             draft.m_Object.JOINED_OBJECTZ = live->JOINED_OBJECTZ;

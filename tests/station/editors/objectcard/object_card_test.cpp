@@ -308,6 +308,12 @@ TEST_F(ObjectCard, WhatArrivesWhileTheCardIsOpenSurvivesTheSave)
     EXPECT_EQ(Object(kShop).ZONE_SHUTDOWN_MASK, 0b11010u);
     EXPECT_TRUE(Object(kShop).Has(LampFlag::NotAcknowledged));
     EXPECT_EQ(Object(kShop).CRD_LAT, 55.75f);
+
+    RunCard(kShop, ObjectCardMode::Edit, [&](QWidget& card) {
+        Object(kShop).bObjectIsIgnored = true; // A client's picture may be older than its own last save.
+        Click(card, "apply");
+    });
+    EXPECT_FALSE(Object(kShop).bObjectIsIgnored);
 }
 
 TEST_F(ObjectCard, ListsAndPicturesWaitForTheSavedTypeAndNumber)
