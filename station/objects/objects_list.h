@@ -70,7 +70,8 @@ public:
     [[nodiscard]] std::optional<s_ObjAddr> m_a_ConditionsNP_SayToParentObjectThatThereWasSnatieFromChild(s_ObjAddr key);
 
     LampSnapshot m_a_SnapShot; ///< As last loaded or saved; see lamps/lamp_snapshot.h.
-    /// A message or an operator has armed or disarmed an object since the snapshot was saved.
+    /// A message or an operator has armed or disarmed an object since the snapshot was saved, or a missed arming has
+    /// been reported.
     bool m_ArmingIsUnsaved = false;
 
 signals:

@@ -128,11 +128,19 @@ void Supervisor::CheckSchedules()
     // After an outage the armings of that time are still on their way.
     if (!m_devicesReturn)
         m_devicesReturn.emplace(kReturnOfDevices);
-    if (m_devicesReturn->IsExpired()) {
+    if (!m_devicesAreBack) {
+        std::erase_if(data.m_NewlyViolatedSchedules, [&data](s_ObjAddr address) {
+            const CObjectCondition* object = data.m_Objects.m_a_ConditionsNP_GetRawPtr(address);
+            return object && object->m_bIsArmed;
+        });
+        m_devicesAreBack = m_devicesReturn->IsExpired();
+    }
+    if (m_devicesAreBack) {
         const MessageProcessor::IntakePass pass(processor);
+        data.m_Objects.m_ArmingIsUnsaved |= !data.m_NewlyViolatedSchedules.empty();
         for (const s_ObjAddr address : std::exchange(data.m_NewlyViolatedSchedules, {})) {
             const CObjectCondition* object = data.m_Objects.m_a_ConditionsNP_GetRawPtr(address);
-            if (m_station.state.IsServer() && object && !object->bObjectIsIgnored && !object->m_bIsArmed)
+            if (m_station.state.IsServer() && object && !object->bObjectIsIgnored)
                 processor.ProMes_MakeSystemEvent(kSysScheduleViolated, address);
         }
     }

@@ -61,5 +61,6 @@ private:
     std::optional<ReceiverWatch> m_receiverWatch;
     std::vector<IndicatorSource> m_sources;
     std::optional<s_TickTimer> m_devicesReturn; ///< From the first check of the schedules.
+    bool m_devicesAreBack = false;
     platform::Timer m_refresh;
 };

@@ -164,13 +164,16 @@ void LampSnapshotEntry_ToObject(const s_LampSnapshotEntry& entry, CObjectConditi
     timers.protection.CheckDueOrForce(entry.flags & Entry::ProtectionLost, false);
 }
 
-Status m_a_SnapShot_ToFile(CZV3ObjectsList& objects)
+Status m_a_SnapShot_ToFile(CZV3ObjectsList& objects, const std::set<s_ObjAddr>& unreportedViolations)
 {
     // A station that moves in brings the file before its database is restored.
     if (objects.m_a_ConditionsNP_size() == int(objects.m_a_ConditionsNP_contains(kControlPanelAddr)))
         return {};
     objects.ForEach([&](s_ObjAddr key, const CObjectCondition& object, const s_ObjTimers& timers) {
-        objects.m_a_SnapShot[key] = LampSnapshotEntry_FromObject(object, timers);
+        Entry& entry = objects.m_a_SnapShot[key] = LampSnapshotEntry_FromObject(object, timers);
+        // The next start would take it for reported.
+        if (unreportedViolations.contains(key))
+            entry.flags &= ~Entry::TimeTableAlarm;
     });
     // Those of objects that are still to come are kept too: the station may have been tried with an object of its own.
     Json::Value root(Json::arrayValue);

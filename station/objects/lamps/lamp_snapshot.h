@@ -55,7 +55,7 @@ s_LampSnapshotEntry LampSnapshotEntry_FromObject(const CObjectCondition& object,
 void LampSnapshotEntry_ToObject(const s_LampSnapshotEntry& entry, CObjectCondition& object, s_ObjTimers& timers);
 
 /// Takes the state of all objects and replaces the file, unless there is no object but the control panel.
-Status m_a_SnapShot_ToFile(CZV3ObjectsList& objects);
+Status m_a_SnapShot_ToFile(CZV3ObjectsList& objects, const std::set<s_ObjAddr>& unreportedViolations = {});
 /// Reads the file into `m_a_SnapShot`. When it yields nothing the server reads the older snapshot.sso, once.
 /// On the server it fails, with the file's path, when that leaves a damaged file without a substitute.
 Status m_a_SnapShot_FrFile(CZV3ObjectsList& objects, quint8 workstation, ObjectNumbering numbering);

@@ -154,7 +154,7 @@ void DataRefresh::SaveSnapshot()
     QElapsedTimer duration;
     duration.start();
     m_station.data.m_Objects.m_ArmingIsUnsaved = false;
-    const Status saved = m_a_SnapShot_ToFile(m_station.data.m_Objects);
+    const Status saved = m_a_SnapShot_ToFile(m_station.data.m_Objects, m_station.data.m_NewlyViolatedSchedules);
     if (!saved && !m_snapshotFailed) {
         m_station.ui.Notify(
             {.text = "Не удалось сохранить состояние ламп.\r\n\r\n" + saved.Reason(), .severity = Severity::Error});

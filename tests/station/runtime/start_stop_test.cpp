@@ -172,6 +172,25 @@ TEST_F(StartAndStop, LampsAndUnacknowledgedRowsReturnAfterARestart)
     EXPECT_TRUE(journal.Rows().HasUnquitedOfObject(kShop));
 }
 
+TEST_F(StartAndStop, AMissedArmingIsReportedOnceHoweverOftenTheStationIsStarted)
+{
+    Start();
+    ObjectConfig shop = Shop();
+    for (s_SecurityScheduleDay& day : shop.m_TimeTable.days)
+        day.Set(true, 0, 0, 23, 59, s_SecurityScheduleDay::kMinGrace);
+    AddObject(kShop, shop);
+    Pass(90s);
+    runtime.StopWork();
+    data.m_NewlyViolatedSchedules.clear(); // As in a new process, which knows only what was saved.
+    runtime.StartWork();
+    Pass(40s);
+    EXPECT_EQ(CountLogged(275), 1);
+
+    CZV3ObjectsList afterAKill;
+    ASSERT_TRUE(m_a_SnapShot_FrFile(afterAKill, 1, {}));
+    EXPECT_TRUE(afterAKill.m_a_SnapShot[kShop].flags & s_LampSnapshotEntry::TimeTableAlarm);
+}
+
 TEST_F(StartAndStop, TheLampsOfAStationThatMovesInWaitForItsDatabase)
 {
     StartWithShop();

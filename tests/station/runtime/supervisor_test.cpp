@@ -182,9 +182,18 @@ TEST_F(Supervision, SilentObjectsMissedSchedulesAndTheEndOfIgnoringAreJournaled)
     // What its device has kept during an outage.
     for (const quint16 code : {kMessDisarmed, kMessArmed})
         processor.ProMes_ProcessAlarmRecord(AlarmRecord(kOffice, code));
-    Pass(70s);
+    // The last arming may come just before the check that ends the wait.
+    for (int second = 0; second < 70; ++second, Pass(1s)) {
+        if (CountLogged(275) == 0)
+            data.m_NewlyViolatedSchedules.insert(kOffice);
+    }
     EXPECT_FALSE(timers.AreAlarmsIgnored());
     EXPECT_THAT(LoggedCodes(), ElementsAre(509, 521, 64, 6, 268, 257, 275));
+    // Later on, whoever was inside for a moment is reported.
+    for (const quint16 code : {kMessDisarmed, kMessArmed})
+        processor.ProMes_ProcessAlarmRecord(AlarmRecord(kOffice, code));
+    Pass(3s);
+    EXPECT_EQ(CountLogged(275), 2);
 }
 
 TEST_F(Supervision, OnlyTheQuietThatAnOperatorHasAskedForGoesOnWhileTheComputerSleeps)
