@@ -58,7 +58,7 @@ public:
             const bool isSameClock = report.origin.deviceTime.has_value() == known->second.isDeviceTime;
             if (isSameClock && since(known->second.firstTime) < Duration(0))
                 return {RepeatVerdict::TimeWentBack};
-            if (since(known->second.lastTime) < window)
+            if (since(known->second.last.said) < window)
                 return CheckAgain(known->second, report, window, message);
         }
         return BeginSeries(report, window);
@@ -120,14 +120,13 @@ private:
         std::uint32_t says = 0;
         ReportOrigin origin;
         Duration time = Duration::min(); ///< By our own clock.
-        Duration said{};                 ///< As the report has it.
+        std::optional<Duration> said;    ///< As the report has it.
     };
 
     /// The reports that are equal.
     struct Entry {
         std::optional<Duration> firstTime;
-        bool isDeviceTime = false;        ///< The first time. Otherwise it is that of the arrival.
-        std::optional<Duration> lastTime; ///< Of the last that was passed on.
+        bool isDeviceTime = false; ///< The first time. Otherwise it is that of the arrival.
         Word last;
         Duration lifeEnd{};                   ///< By our own clock.
         Duration windowEnd = Duration::min(); ///< Until then it can be news once more.
@@ -165,7 +164,7 @@ private:
         const Word& arming = m_subjects[AnyOf(ReportedState::Arming, state.subject.object)].last;
         const Word& disarming = m_subjects[AnyOf(ReportedState::Disarming, state.subject.object)].last;
         // A disarming by radio overtakes what the device has said before it over a network.
-        const bool isSaidAfter = report.time > disarming.said + kClockTolerance;
+        const bool isSaidAfter = report.time > disarming.said.value_or(Duration(0)) + kClockTolerance;
         const bool isOvertaken = report.origin.isRadio || (disarming.origin.isRadio && !isSaidAfter);
         return isOvertaken && entry.last.order > arming.order && disarming.order > entry.last.order &&
                Now() <= disarming.time + kLatestCopy;
@@ -283,8 +282,7 @@ private:
     void Remember(Entry& entry, const Report& report, Duration window)
     {
         const Duration now = Now();
-        entry.lastTime = report.time;
-        entry.last = {++m_order, report.state.says, report.origin, now, report.time.value_or(Duration(0))};
+        entry.last = {++m_order, report.state.says, report.origin, now, report.time};
         entry.lifeEnd = now + window;
         entry.wasNewsAgain = now <= entry.windowEnd;
         if (!entry.wasNewsAgain)
