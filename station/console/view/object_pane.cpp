@@ -37,9 +37,10 @@ QLabel* MakeHeading(const QString& name, const QString& tooltip)
     label->setToolTip(tooltip);
     label->setFrameShape(QFrame::StyledPanel);
     label->setIndent(kHeadingIndent);
+    label->setWordWrap(true);
     label->setMinimumHeight(kHeadingHeight);
-    // A long text is cut off; it must not widen the pane.
-    label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+    // A long address needs more lines, or a flat number could end in the middle. It must not widen the pane.
+    label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Minimum);
     return label;
 }
 
@@ -68,7 +69,9 @@ ObjectPane::ObjectPane(QWidget* parent)
 void ObjectPane::ShowObject(const ObjectConfig& object)
 {
     m_name->setText(object.NAME.simplified());
-    m_address->setText(object.ADDRESS.simplified());
+    // Lines are broken at blanks, and many an address is typed without any. "км 12,5" stays as it is.
+    static const QRegularExpression comma(R"(,(?=\D))");
+    m_address->setText(QString(object.ADDRESS).replace(comma, ", ").simplified());
     m_text->SetFormattedText(object.DESCRIBE_);
     MarkLinks();
 }

@@ -25,7 +25,7 @@ ObjectConfig Shop(const QString& description = "*1!Сейф в кабинете\
 {
     ObjectConfig shop;
     shop.NAME = "Магазин \"Ромашка\"";
-    shop.ADDRESS = "ул. Лесная, 5";
+    shop.ADDRESS = "Невинномысск,Красногвардейская,дом146,квартира162";
     shop.DESCRIBE_ = description;
     return shop;
 }
@@ -69,7 +69,9 @@ TEST(MainWindow, AnAlarmIsShownSoundsAndIsAcknowledgedByAClickOnItsObject)
     EXPECT_EQ(console.view.SelectedObject(), kShop);
     EXPECT_EQ(console.view.Lamps().SelectedObject(), kShop);
     EXPECT_EQ(TextOf(console.frame, "objectName"), Shop().NAME);
-    EXPECT_EQ(TextOf(console.frame, "objectAddress"), Shop().ADDRESS);
+    EXPECT_EQ(TextOf(console.frame, "objectAddress"), "Невинномысск, Красногвардейская, дом146, квартира162");
+    const auto heightOf = [&](const char* heading) { return Find<QLabel>(console.frame, heading).height(); };
+    EXPECT_TRUE(WaitFor([&] { return heightOf("objectAddress") > heightOf("objectName"); })) << "its end is cut off";
     SaveScreenshot(console.frame, "console-main");
 
     ClickCell(console.grid, 0, objectColumn);
