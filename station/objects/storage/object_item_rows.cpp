@@ -6,8 +6,9 @@
 
 namespace {
 
-/// From this many objects on, one pass over a table is faster than a query for each.
-constexpr std::size_t kWholeTableThreshold = 200;
+/// Of more objects than this, or than a tenth of all, one pass over a table is faster than a query for each, which
+/// takes several ways to a server that may be far away.
+constexpr std::size_t kMostQueries = 200;
 
 void AddEvent(const Row& row, ObjAddEventsList& list)
 {
@@ -39,7 +40,7 @@ void LoadList(Database& db, CZV3ObjectsList& objects, const std::set<s_ObjAddr>&
     // The objects keep their lists until the table has been read to its end.
     std::map<s_ObjAddr, List> lists;
     const auto collect = [&](const Row& row) { add(row, lists[ValidAddressOfRow(row)]); };
-    if (addresses.size() >= kWholeTableThreshold) {
+    if (addresses.size() > std::min(kMostQueries, std::size_t(objects.m_a_ConditionsNP_size()) / 10)) {
         db.ForEach("select * from " + table, {}, collect);
     } else {
         for (const s_ObjAddr address : addresses)
