@@ -23,6 +23,8 @@ public:
     ~CSavedLogViewDialog() override;
 
     void done(int result) override;
+    /// After a reload, during which its cells are empty.
+    void Repaint() { emit m_rows.RowsChanged(); }
 
 private:
     /// For a command that runs the event loop, in which the station may close this window.

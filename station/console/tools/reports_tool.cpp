@@ -3,6 +3,7 @@
 #include "station/console/view/main_view.h"
 #include "station/database/console_rights.h"
 #include "station/events/journal/journal.h"
+#include "station/runtime/parts/data_refresh.h"
 #include "station/runtime/station_runtime.h"
 
 ReportsTool::ReportsTool(CZorvanNView& view)
@@ -30,6 +31,7 @@ void ReportsTool::ToggleSavedLogs()
         return CloseSavedLogs();
     StationRuntime& runtime = m_view.Runtime();
     m_savedLogs = new CSavedLogViewDialog(&m_view, runtime.State(), runtime.Data(), runtime.Ui(), m_reports);
+    connect(&runtime.Refresh(), &DataRefresh::Reloaded, m_savedLogs, &CSavedLogViewDialog::Repaint);
     BringToFront(*m_savedLogs);
 }
 

@@ -80,6 +80,9 @@ bool DataRefresh::ReloadNow()
     if (!MayUseDatabase())
         return false;
     m_reloadFails = !m_fireMonitoring.CheckSomeChangesInDB_and_Reload(m_station.ui);
+    // While the data were read their cells were empty, and may have been painted so.
+    emit m_station.journal.Rows().RowsChanged();
+    emit m_station.journal.BottomRows().RowsChanged();
     if (m_reloadFails)
         return false;
     AnnounceChanges();

@@ -3,6 +3,7 @@
 #include "station/console/frame/indicator_panes.h"
 #include "station/console/view/object_pane.h"
 #include "station/network/companion/message_service.h"
+#include "station/runtime/parts/data_refresh.h"
 #include "station/widgets/controls/splitter_bar.h"
 #include "tests/station/console/view/console_test.h"
 #include "tests/support/test_clock.h"
@@ -77,6 +78,12 @@ TEST(MainWindow, AnAlarmIsShownSoundsAndIsAcknowledgedByAClickOnItsObject)
     ClickCell(console.grid, 0, objectColumn);
     EXPECT_EQ(station.journal.Rows().UnquitedCount(), 0);
     EXPECT_EQ(station.db.QueryInt("select QUIT_REASON from MESS_LOG where NOMER=?", {kShop.NOMER}), 1);
+
+    int repaints = 0;
+    const QAbstractItemModel* lowerTable = console.view.Panes().BottomGrid().model();
+    QObject::connect(lowerTable, &QAbstractItemModel::dataChanged, &console.frame, [&] { ++repaints; });
+    ASSERT_TRUE(station.runtime.Refresh().ReloadNow());
+    EXPECT_EQ(repaints, 1) << "its cells were empty while the data were read";
 
     console.view.SelectObject({13, 1});
     EXPECT_TRUE(console.view.SelectedObject().IsNull());
