@@ -1,4 +1,5 @@
 #include "station/console/lamps/object_menu.h"
+#include "station/core/codec/sms_pdu.h"
 #include "station/events/response_team.h"
 #include "station/notify/sendways/user_ways.h"
 #include "station/objects/record/item_list_rows.h"
@@ -226,10 +227,21 @@ TEST_F(LampMenusTest, AResponseTeamGetsTheCoordinatesFromTheServerOnly)
         });
         panel.LampsMenu_ShowObjectMenu(kFirst);
     }
-    const s_SendQueueItem sms{way, "<NavitelLoc>N55.75124°E37.61842°<N>Склад %1", "+79007654321", kFirst};
+    s_SendQueueItem sms{way, "<NavitelLoc>N55.75124°E37.61842°<N>Склад %1", "+79007654321", kFirst};
     EXPECT_EQ(outputs.notifications, std::vector{sms});
     ASSERT_EQ(StoredCodes(), std::vector{548});
     EXPECT_EQ(StoredRows()[0].teamNumber, 12);
+
+    Object(kFirst).CRD_LAT = Object(kFirst).CRD_LON = 0;
+    Object(kFirst).ADDRESS = "ул. Ленина, 5";
+    CallResponseTeam(processor, 12, kFirst);
+    sms.text = "ул. Ленина, 5, Склад %1";
+    EXPECT_EQ(outputs.notifications.back(), sms);
+
+    Object(kFirst).ADDRESS = "Ставропольский край, г.Невинномысск, ул.Красногвардейская, д.146, кв.162";
+    CallResponseTeam(processor, 12, kFirst);
+    const QString sentByModem = outputs.notifications.back().text.left(kLongestSingleSms);
+    EXPECT_TRUE(sentByModem.trimmed().endsWith("д.146,")) << "half a flat number is another flat";
 
     ProcessingStation client(*this, 2);
     CallResponseTeam(client.processor, 3, kFirst);
@@ -238,7 +250,7 @@ TEST_F(LampMenusTest, AResponseTeamGetsTheCoordinatesFromTheServerOnly)
 
     outputs.takesNotifications = false;
     TakeCopiesFrom(client);
-    EXPECT_EQ(StoredRows()[1].dataWord, 1) << "the row tells that no SMS has left";
+    EXPECT_EQ(StoredRows().back().dataWord, 1) << "the row tells that no SMS has left";
     EXPECT_TRUE(ui.WasTold("Группа не получит СМС"));
     EXPECT_TRUE(outputs.clientNotices[2].value(0).startsWith("Группа не получит СМС"));
 }
