@@ -37,8 +37,3 @@ if(CCACHE)
         CCACHE_BASEDIR=${PROJECT_SOURCE_DIR} ${CCACHE})
     add_compile_options($<$<CXX_COMPILER_ID:GNU>:-fpch-preprocess>)
 endif()
-
-find_program(MOLD mold)
-if(MOLD)
-    add_link_options(-fuse-ld=mold)
-endif()
