@@ -61,12 +61,18 @@ struct AlarmContent {
     bool operator==(const AlarmContent&) const = default;
 };
 
+/// Values of `AlarmChannel::CanPER`. Those between the first two are GSM modems.
+constexpr std::uint8_t kEthernetChannel = 0;
+constexpr std::uint8_t kWifiChannel = 15;
+constexpr std::uint8_t kControlPanelChannel = 126;
+constexpr std::uint8_t kRadioChannel = 127;
+
 /// How the message travelled.
 struct AlarmChannel {
     static constexpr std::uint8_t kNoChannel = 255;
 
     std::uint8_t CanPRI = kNoChannel;
-    std::uint8_t CanPER = 0; ///< 0 Ethernet, 1..14 GSM, 15 Wi-Fi, 126 control panel, 127 radio.
+    std::uint8_t CanPER = kEthernetChannel;
     std::uint8_t SigLvlRsv = 0;
     std::uint8_t SigLvlGSM = 0;
     std::uint8_t Low4BitsForPID = 0;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "common/device_codes.h"
+
 #include <cstdint>
 
 /// A device's message by its code and data, to tell those that are about its links.
@@ -10,7 +12,8 @@ struct LinkReport {
     bool operator==(const LinkReport&) const = default;
 };
 
-inline constexpr LinkReport kLinkLosses[] = {{126, 241}, {126, 242}};
-inline constexpr LinkReport kLinkBack{125, 245};
+/// A short circuit and a break of the object's bus, and the end of either.
+inline constexpr LinkReport kLinkLosses[] = {{kMessBusError, 241}, {kMessBusError, 242}};
+inline constexpr LinkReport kLinkBack{kMessBusMessage, 245};
 
 bool IsLinkLoss(LinkReport report);

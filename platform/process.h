@@ -20,7 +20,7 @@ Status StartDetached(const QString& program, const QStringList& arguments = {}, 
 Status ReplaceThisProcess(const QString& program, const QStringList& arguments);
 
 /// Shows an absolute path, or an address that begins with its scheme, in the desktop's own program for it.
-/// $ZORVAN_OPENER names another opener than xdg-open. `onFailure` may come later: there is no such program.
+/// $ZORVAN_OPENER names another opener than xdg-open. `onFailure` tells that it could not, and may come later.
 void OpenWithDefaultProgram(const QString& target, const std::function<void()>& onFailure);
 
 /// Hands back to the system the memory that the program has freed; the allocator would keep it for good.

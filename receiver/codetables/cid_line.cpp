@@ -61,8 +61,7 @@ quint32 FirstSlot(const s_decoded_six_bytes& record, s_cid_assemb_par1__constlis
 
 QString SecondSlot(const AlarmChannel& channel, s_cid_assemb_par2__constlist content)
 {
-    constexpr quint8 kWifi = 15;
-    const bool hasSimCard = content == s_cid_assemb_par2__constlist::SIMcardID && channel.CanPER != kWifi;
+    const bool hasSimCard = content == s_cid_assemb_par2__constlist::SIMcardID && channel.CanPER != kWifiChannel;
     return QString::number(hasSimCard ? channel.CanPER : 0, 16);
 }
 

@@ -32,11 +32,10 @@ static_assert(kLimits.receiveMaximum >= kBytesPerTurn + PacketFinder::kLongestSk
 
 } // namespace
 
-C_TCP_devices_server_thread::C_TCP_devices_server_thread(s_shared_state& shared, s_device_sessions& sessions, int index,
-                                                         QObject* parent)
-    : CTcpServerVyx_thread_SERVER(parent), m_index(index), m_sessions(sessions),
-      m_outQueue(shared.TcpServerQueue(index)), m_intake(shared, sessions, e_transport::Tcp, index),
-      m_watchTimer(kWatchPeriod), m_fullLogPause(s_TickTimer::Expired(kFullLogPause)),
+C_TCP_devices_server_thread::C_TCP_devices_server_thread(s_shared_state& shared, s_device_sessions& sessions, int index)
+    : m_index(index), m_sessions(sessions), m_outQueue(shared.TcpServerQueue(index)),
+      m_intake(shared, sessions, e_transport::Tcp, index), m_watchTimer(kWatchPeriod),
+      m_fullLogPause(s_TickTimer::Expired(kFullLogPause)),
       m_pushedOut(QString("tcp server [%1] closed connections without a valid packet to make room").arg(index)),
       m_vanished(QString("tcp server [%1] closed connections of devices that no longer answer to make room").arg(index))
 {

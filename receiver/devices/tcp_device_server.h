@@ -10,8 +10,7 @@ class C_TCP_devices_server_thread : public CTcpServerVyx_thread_SERVER {
 public:
     static constexpr int kMaxConnections = 2000;
 
-    C_TCP_devices_server_thread(s_shared_state& shared, s_device_sessions& sessions, int index,
-                                QObject* parent = nullptr);
+    C_TCP_devices_server_thread(s_shared_state& shared, s_device_sessions& sessions, int index);
     ~C_TCP_devices_server_thread() override;
 
     // From any thread, like IsListening.

@@ -16,10 +16,8 @@ constexpr int kSystemBufferSize = 4 << 20;
 
 } // namespace
 
-C_UDP_devices_server_thread::C_UDP_devices_server_thread(s_shared_state& shared, s_device_sessions& sessions, int index,
-                                                         QObject* parent)
-    : CWorkerThread(parent), m_index(index), m_intake(shared, sessions, e_transport::Udp, index),
-      m_readBuffer(kLongestDatagram, 0)
+C_UDP_devices_server_thread::C_UDP_devices_server_thread(s_shared_state& shared, s_device_sessions& sessions, int index)
+    : m_index(index), m_intake(shared, sessions, e_transport::Udp, index), m_readBuffer(kLongestDatagram, 0)
 {
 }
 

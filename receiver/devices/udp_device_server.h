@@ -9,8 +9,7 @@ class QUdpSocket;
 /// `shared` and `sessions` must outlive it.
 class C_UDP_devices_server_thread : public CWorkerThread {
 public:
-    C_UDP_devices_server_thread(s_shared_state& shared, s_device_sessions& sessions, int index,
-                                QObject* parent = nullptr);
+    C_UDP_devices_server_thread(s_shared_state& shared, s_device_sessions& sessions, int index);
     ~C_UDP_devices_server_thread() override;
 
     // From any thread.

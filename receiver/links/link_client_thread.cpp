@@ -17,9 +17,8 @@ constexpr auto kDrainWait = 5ms;
 
 } // namespace
 
-CLinkClientThread::CLinkClientThread(std::chrono::milliseconds connectTimeout, std::chrono::seconds silenceTimeout,
-                                     QObject* parent)
-    : CTcpServerVyx_thread_CLIENT(parent, connectTimeout), m_warningTimer(s_TickTimer::Expired(kWarningPeriod)),
+CLinkClientThread::CLinkClientThread(std::chrono::milliseconds connectTimeout, std::chrono::seconds silenceTimeout)
+    : CTcpServerVyx_thread_CLIENT(connectTimeout), m_warningTimer(s_TickTimer::Expired(kWarningPeriod)),
       m_cutOffTimer(kCutOffReportDelay)
 {
     SetLimits({.silenceTimeout = silenceTimeout, .dropVanished = true});

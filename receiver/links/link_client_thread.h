@@ -10,7 +10,7 @@ constexpr auto kExitTimeLimit = 60s;
 /// A TCP client that empties a queue into its connection: the common ground of the station link and the relays.
 class CLinkClientThread : public CTcpServerVyx_thread_CLIENT {
 protected:
-    CLinkClientThread(std::chrono::milliseconds connectTimeout, std::chrono::seconds silenceTimeout, QObject* parent);
+    CLinkClientThread(std::chrono::milliseconds connectTimeout, std::chrono::seconds silenceTimeout);
 
     /// Writes the oldest entry of the queue. False when there is none or the write failed.
     virtual bool SendOldest() = 0;

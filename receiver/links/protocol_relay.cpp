@@ -14,8 +14,8 @@ constexpr char kContactIdHeartbeat[] = "1011           @    \x14";
 
 } // namespace
 
-CProtocolRelay_thread::CProtocolRelay_thread(QString name, QByteArray serialHeartbeat, QObject* parent)
-    : CLinkClientThread(kConnectTimeout, kSilenceTimeout, parent), m_name(std::move(name)),
+CProtocolRelay_thread::CProtocolRelay_thread(QString name, QByteArray serialHeartbeat)
+    : CLinkClientThread(kConnectTimeout, kSilenceTimeout), m_name(std::move(name)),
       m_serialHeartbeat(std::move(serialHeartbeat)), m_stallTimer(kStallTime)
 {
     // Not WakeOnPush: this queue goes before the base class would let go of it.
@@ -127,12 +127,6 @@ void CProtocolRelay_thread::CloseSerial()
     qDebug().noquote() << m_name + "::run_com()  done";
 }
 
-CRetransCID_thread::CRetransCID_thread(QObject* parent)
-    : CProtocolRelay_thread("CRetransCID_thread", kContactIdHeartbeat, parent)
-{
-}
+CRetransCID_thread::CRetransCID_thread() : CProtocolRelay_thread("CRetransCID_thread", kContactIdHeartbeat) {}
 
-CRetransKYR2000_thread::CRetransKYR2000_thread(QObject* parent)
-    : CProtocolRelay_thread("CRetransKYR2000_thread", {}, parent)
-{
-}
+CRetransKYR2000_thread::CRetransKYR2000_thread() : CProtocolRelay_thread("CRetransKYR2000_thread", {}) {}

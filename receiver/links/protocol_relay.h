@@ -23,7 +23,7 @@ public:
     bool IsUp() const { return IsConnected() || m_is_com_open; }
 
 protected:
-    CProtocolRelay_thread(QString name, QByteArray serialHeartbeat, QObject* parent);
+    CProtocolRelay_thread(QString name, QByteArray serialHeartbeat);
 
 private:
     struct Settings {
@@ -60,13 +60,13 @@ private:
 /// The relay for Contact ID lines.
 class CRetransCID_thread final : public CProtocolRelay_thread {
 public:
-    explicit CRetransCID_thread(QObject* parent = nullptr);
+    CRetransCID_thread();
     ~CRetransCID_thread() override { Stop(); }
 };
 
 /// The relay for the frames of the KYR2000 control panel.
 class CRetransKYR2000_thread final : public CProtocolRelay_thread {
 public:
-    explicit CRetransKYR2000_thread(QObject* parent = nullptr);
+    CRetransKYR2000_thread();
     ~CRetransKYR2000_thread() override { Stop(); }
 };

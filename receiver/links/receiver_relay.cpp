@@ -10,8 +10,8 @@ constexpr auto kMissedReportPeriod = 10s;
 
 } // namespace
 
-CRetrToIpReceiver_thread::CRetrToIpReceiver_thread(s_packet_queue& buffer, QObject* parent)
-    : CLinkClientThread(kConnectTimeout, kSilenceTimeout, parent), m_buffer(buffer),
+CRetrToIpReceiver_thread::CRetrToIpReceiver_thread(s_packet_queue& buffer)
+    : CLinkClientThread(kConnectTimeout, kSilenceTimeout), m_buffer(buffer),
       m_missedTimer(s_TickTimer::Expired(kMissedReportPeriod))
 {
     WakeOnPush(m_buffer);

@@ -8,7 +8,7 @@ class s_packet_queue;
 /// and drops what comes while there is no connection. Steer it with SetEndpoint and SetSwitch.
 class CRetrToIpReceiver_thread : public CLinkClientThread {
 public:
-    explicit CRetrToIpReceiver_thread(s_packet_queue& buffer, QObject* parent = nullptr);
+    explicit CRetrToIpReceiver_thread(s_packet_queue& buffer);
     ~CRetrToIpReceiver_thread() override;
 
 private:

@@ -47,9 +47,8 @@ std::optional<s_device_session> FindDevice(const s_device_sessions& sessions, co
 
 } // namespace
 
-CZorvan3plusClientThread::CZorvan3plusClientThread(s_shared_state& shared, const s_device_sessions& sessions,
-                                                   QObject* parent)
-    : CLinkClientThread(kConnectTimeout, kSilenceTimeout, parent), m_shared(shared), m_sessions(sessions)
+CZorvan3plusClientThread::CZorvan3plusClientThread(s_shared_state& shared, const s_device_sessions& sessions)
+    : CLinkClientThread(kConnectTimeout, kSilenceTimeout), m_shared(shared), m_sessions(sessions)
 {
     SetSwitch(true);
     WakeOnPush(m_shared.stationQueue);

@@ -12,7 +12,7 @@ class s_shared_state;
 /// Give it the station's address with SetEndpoint. `shared` and `sessions` must outlive it.
 class CZorvan3plusClientThread : public CLinkClientThread {
 public:
-    CZorvan3plusClientThread(s_shared_state& shared, const s_device_sessions& sessions, QObject* parent = nullptr);
+    CZorvan3plusClientThread(s_shared_state& shared, const s_device_sessions& sessions);
     ~CZorvan3plusClientThread() override;
 
     // From any thread. Whoever has not said a word, or could read no alarm, gets none.

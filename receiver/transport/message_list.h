@@ -6,7 +6,7 @@
 
 /// Which received messages the table shows. A number that is set must match exactly.
 struct s_message_criteria {
-    bool m_showPeriodics = true; ///< Modem registrations and periodic tests.
+    bool m_showPeriodics = true; ///< Modem registrations, tests and protection messages.
     bool m_showRepeats = true;
     std::optional<quint32> m_district;
     std::optional<quint32> m_number;

@@ -28,7 +28,7 @@ struct s_received_message_item {
     quint16 m_senderPort = 0;
     e_transport m_transport = e_transport::None;
     int m_serverNumber = 0;
-    QByteArray m_packet; ///< As it was received.
+    QByteArray m_packet; ///< As it was received; only the first message of a packet has it.
     QUuid m_ruleGuid;    ///< Of the rule that admitted it; null for a port without a rule.
     quint8 m_flags = 0;
 

@@ -3,8 +3,6 @@
 #include "common/threads/locked_queue.h"
 #include "platform/epoll_dispatcher.h"
 
-CWorkerThread::CWorkerThread(QObject* parent) : QThread(parent) {}
-
 CWorkerThread::~CWorkerThread()
 {
     Stop();

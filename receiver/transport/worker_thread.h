@@ -12,7 +12,6 @@ class PushNotifier;
 /// The most derived class calls Stop() in its destructor, while the members that `run` uses still exist.
 class CWorkerThread : public QThread {
 public:
-    explicit CWorkerThread(QObject* parent = nullptr);
     ~CWorkerThread() override;
 
     /// Stands in for QThread's, since a thread's event loop can only be chosen before it starts.

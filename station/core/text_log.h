@@ -9,8 +9,8 @@
 
 class QIODevice;
 
-/// The common log: modem and port threads add lines, the log window takes them. The oldest line gives way.
-/// A thread that has a finished line of its own pushes it directly.
+/// The common log: the modem's threads and the notifier add lines, the log window shows them. The oldest line gives
+/// way. A thread that has a finished line of its own pushes it directly.
 class s_TimedLogLines : public s_LockedQueue<QString> {
 public:
     static constexpr std::size_t kMaxLines = 2000;

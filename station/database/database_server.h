@@ -1,7 +1,6 @@
 #pragma once
 
 #include "platform/process.h"
-#include "platform/result.h"
 #include "platform/time/timer.h"
 #include "station/database/connection.h"
 #include "station/database/location.h"

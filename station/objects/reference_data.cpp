@@ -1,6 +1,7 @@
 #include "station/objects/reference_data.h"
 
 #include "common/device_codes.h"
+#include "station/objects/lamps/lamp_filter.h"
 
 ReferenceData::ReferenceData()
 {
@@ -32,6 +33,5 @@ bool ReferenceData::IsObjectOfWorkstation(s_ObjAddr key, quint8 workstation) con
 LampCode ReferenceData::LampCodeOf(s_ObjAddr key, bool big) const
 {
     const CObjectCondition* object = m_Objects.m_a_ConditionsNP_GetRawPtr(key);
-    const auto device = object ? m_DevTypes.DevTypes_GetByType(object->DEVICE_TYPE) : std::nullopt;
-    return CNewLampDialog_calc_lamp_code(m_Objects, key, device ? device->DEV_ALW_SZ_MASK : 0, big);
+    return CNewLampDialog_calc_lamp_code(m_Objects, key, object ? HiddenZonesOf(*this, *object) : 0, big);
 }

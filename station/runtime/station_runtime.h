@@ -1,6 +1,5 @@
 #pragma once
 
-#include "platform/result.h"
 #include "station/core/edition.h"
 #include "station/runtime/sound/sound_output.h"
 #include "station/runtime/station_context.h"

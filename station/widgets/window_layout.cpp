@@ -52,8 +52,8 @@ void SaveWindowPlacement(const QString& key, const QWidget& window)
     const bool neverPlaced = window.isWindow() && !window.windowHandle() && !window.testAttribute(Qt::WA_Moved);
     if (neverPlaced)
         return;
-    const bool normal = !window.isWindow() || !window.normalGeometry().isValid();
-    const QRect place = normal ? window.geometry() : window.normalGeometry();
+    const QRect normal = window.isWindow() ? window.normalGeometry() : QRect();
+    const QRect place = normal.isValid() ? normal : window.geometry();
     WriteNumbers(KeyOf(key), kPlacement, {place.x(), place.y(), place.width(), place.height()});
 }
 

@@ -3,11 +3,6 @@
 #include <QByteArray>
 #include <QString>
 
-constexpr quint8 kEthernetChannel = 0;
-constexpr quint8 kWifiChannel = 15;
-constexpr quint8 kControlPanelChannel = 126;
-constexpr quint8 kRadioChannel = 127;
-
 /// Channels 1..14 are GSM modems, which are known by their IMEI; every other channel has a MAC address.
 constexpr bool IsGsmChannel(int channel)
 {

@@ -11,9 +11,8 @@ constexpr std::size_t kLongestFrame = 1 << 20;
 
 } // namespace
 
-CProgrAppServer_thread::CProgrAppServer_thread(s_shared_state& shared, const s_device_sessions& sessions,
-                                               QObject* parent)
-    : CTcpServerVyx_thread_SERVER(parent), m_dispatcher(shared, sessions)
+CProgrAppServer_thread::CProgrAppServer_thread(s_shared_state& shared, const s_device_sessions& sessions)
+    : m_dispatcher(shared, sessions)
 {
     SetLimits(kLimits);
     WakeOnPush(shared.deviceRawData);

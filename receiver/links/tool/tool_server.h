@@ -9,7 +9,7 @@ class CProgrAppServer_thread : public CTcpServerVyx_thread_SERVER {
 public:
     static constexpr int kMaxConnections = 5;
 
-    CProgrAppServer_thread(s_shared_state& shared, const s_device_sessions& sessions, QObject* parent = nullptr);
+    CProgrAppServer_thread(s_shared_state& shared, const s_device_sessions& sessions);
     ~CProgrAppServer_thread() override;
 
     /// A change closes every connection; with 0 nothing listens. From the owner's thread.

@@ -10,9 +10,8 @@ constexpr auto kRecreatePeriod = 60s;
 
 } // namespace
 
-CTcpServerVyx_thread_xxx::CTcpServerVyx_thread_xxx(const s_tcp_endpoint& endpoint, QObject* parent)
-    : CWorkerThread(parent),
-      m_limits(s_tcp_limits{.receiveMaximum = kDefaultBufferSize, .sendMaximum = kDefaultBufferSize}),
+CTcpServerVyx_thread_xxx::CTcpServerVyx_thread_xxx(const s_tcp_endpoint& endpoint)
+    : m_limits(s_tcp_limits{.receiveMaximum = kDefaultBufferSize, .sendMaximum = kDefaultBufferSize}),
       m_endpoint(endpoint)
 {
 }
@@ -75,8 +74,8 @@ void CTcpServerVyx_thread_xxx::ReportClosed(const SockUids& closed)
     NextPassWithin(0ms);
 }
 
-CTcpServerVyx_thread_CLIENT::CTcpServerVyx_thread_CLIENT(QObject* parent, std::chrono::milliseconds connectTimeout)
-    : CTcpServerVyx_thread_xxx({.host = "localhost"}, parent), m_connectTimeout(connectTimeout)
+CTcpServerVyx_thread_CLIENT::CTcpServerVyx_thread_CLIENT(std::chrono::milliseconds connectTimeout)
+    : CTcpServerVyx_thread_xxx(s_tcp_endpoint{.host = "localhost"}), m_connectTimeout(connectTimeout)
 {
 }
 
@@ -116,8 +115,8 @@ SockUids CTcpServerVyx_thread_CLIENT::CloseEverything()
     return m_connection->CloseAllSockets();
 }
 
-CTcpServerVyx_thread_SERVER::CTcpServerVyx_thread_SERVER(QObject* parent)
-    : CTcpServerVyx_thread_xxx({.host = {}, .maxConnections = 1}, parent)
+CTcpServerVyx_thread_SERVER::CTcpServerVyx_thread_SERVER()
+    : CTcpServerVyx_thread_xxx(s_tcp_endpoint{.maxConnections = 1})
 {
 }
 

@@ -30,7 +30,7 @@ public:
     void SetSwitch(bool on);
 
 protected:
-    CTcpServerVyx_thread_xxx(const s_tcp_endpoint& endpoint, QObject* parent);
+    explicit CTcpServerVyx_thread_xxx(const s_tcp_endpoint& endpoint);
 
     virtual void OnRunStart() {}
     virtual void OnSwitchChanged() {}
@@ -63,7 +63,7 @@ private:
 /// Keeps one connection to the endpoint, trying once a second.
 class CTcpServerVyx_thread_CLIENT : public CTcpServerVyx_thread_xxx {
 public:
-    explicit CTcpServerVyx_thread_CLIENT(QObject* parent = nullptr, std::chrono::milliseconds connectTimeout = 8s);
+    explicit CTcpServerVyx_thread_CLIENT(std::chrono::milliseconds connectTimeout = 8s);
 
     /// From any thread.
     bool IsConnected() const { return m_connected; }
@@ -89,7 +89,7 @@ private:
 /// Listens on the endpoint's port and holds up to its maximum of connections.
 class CTcpServerVyx_thread_SERVER : public CTcpServerVyx_thread_xxx {
 public:
-    explicit CTcpServerVyx_thread_SERVER(QObject* parent = nullptr);
+    CTcpServerVyx_thread_SERVER();
 
     /// From any thread.
     bool IsListening() const { return m_listening; }

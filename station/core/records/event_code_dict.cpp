@@ -7,8 +7,6 @@ namespace {
 constexpr quint32 kRestoralOffset = 1000;
 constexpr quint16 kCodeLimit = 2000;
 constexpr quint16 kBuiltInDeviceTypes[] = {7, 18, 30};
-constexpr quint16 kFirstUserDeviceType = 100;
-constexpr quint16 kLastUserDeviceType = 300;
 
 } // namespace
 
@@ -29,8 +27,7 @@ QString s_EventCodeEntry::FormatText(quint16 dataWord) const
 
 bool IsContactIdDeviceType(quint16 deviceType)
 {
-    return std::ranges::count(kBuiltInDeviceTypes, deviceType) > 0 ||
-           (deviceType >= kFirstUserDeviceType && deviceType <= kLastUserDeviceType);
+    return std::ranges::count(kBuiltInDeviceTypes, deviceType) > 0 || IsUserDeviceType(deviceType);
 }
 
 QString CidPointText(s_CidCode key, quint16 dataWord)

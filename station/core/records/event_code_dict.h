@@ -41,7 +41,16 @@ struct s_EventCodeEntry {
 
 using EventCodeMap = std::map<s_CidCode, s_EventCodeEntry>;
 
-/// Device types 7, 18, 30 and 100..300 report in Contact ID.
+/// The operator's own Contact ID types, kept in DEVICESOFUSER.
+constexpr quint16 kFirstUserDeviceType = 100;
+constexpr quint16 kLastUserDeviceType = 300;
+
+constexpr bool IsUserDeviceType(quint16 type)
+{
+    return type >= kFirstUserDeviceType && type <= kLastUserDeviceType;
+}
+
+/// Three built-in device types and all of the operator's own report in Contact ID.
 bool IsContactIdDeviceType(quint16 deviceType);
 
 /// The text of a signal that the dictionary does not know.

@@ -7,9 +7,8 @@
 
 namespace {
 
-constexpr int kClass4Plus2 = 92;
-constexpr int kClassContactId = 93;
-constexpr int kCode275 = 275;
+/// The station's own event, which has a box among the devices' messages.
+constexpr int kScheduleViolated = 275;
 
 /// Fills the set from the digits of a stored text, last digit first, and returns the option letters after them.
 template <size_t N>
@@ -37,7 +36,7 @@ bool Holds(const std::bitset<N>& bits, int number)
 /// "4+2" signals are chosen by their kind, and the station's own events start at 256.
 bool HasNoBox(int messageClass)
 {
-    return messageClass >= 1 && messageClass < 256 && messageClass != kClass4Plus2 &&
+    return messageClass >= 1 && messageClass < 256 && messageClass != kMessCode4p2 &&
            DeviceCodeOf(static_cast<quint32>(messageClass)).filter.groups == 0;
 }
 
@@ -143,16 +142,16 @@ bool MessFilter_TestClass(const s_MessFilter& filter, int messageClass, int kind
         return false;
     if (respectOff && !filter.on)
         return true;
-    if (messageClass == kClass4Plus2)
+    if (messageClass == kMessCode4p2)
         return kind >= 1 && kind <= s_MessFilter::kKindCount ? Holds(filter.kinds, kind) : filter.commonKind;
-    if (messageClass == kClassContactId)
+    if (messageClass == kMessContactId)
         return HoldsCid(filter.cidCodes, static_cast<int>(contactId % 1000));
     return true;
 }
 
 bool MessFilter_TestCidPart(const s_MessFilter& filter, int messageCode, int part)
 {
-    return messageCode != kClassContactId || HoldsCid(filter.cidParts, part);
+    return messageCode != kMessContactId || HoldsCid(filter.cidParts, part);
 }
 
 bool MessFilter_TestMessage(const s_MessFilter& filter, const FilteredMessage& message)
@@ -173,5 +172,5 @@ bool MessFilter_IsOffOrFlag1(const s_MessFilter& filter)
 
 bool MessFilter_Flag5AndCode275(const s_MessFilter& filter, int messageCode)
 {
-    return filter.withCode275 && messageCode == kCode275;
+    return filter.withCode275 && messageCode == kScheduleViolated;
 }

@@ -65,7 +65,6 @@ struct s_OperatorRecord {
     quint32 rights = kDefaultOperatorRights;
     QString name = "?";
     QString passwordHash = {}; ///< Empty: no password.
-    quint8 spareByte = 0;      ///< Travels with the number in operator events.
     quint16 number = kNoOperator;
 
     /// True when any of the given rights is granted.

@@ -125,8 +125,8 @@ struct s_ProgramSettings : ResettableSettings {
     QString m_netServerPort = kDefaultNetworkPort; ///< On which the server listens.
     QString m_netClientAddress;                    ///< Where a client finds the server.
     QString m_netClientPort = kDefaultNetworkPort;
-    quint16 m_tonnel_port = kDefaultTunnelPort;
-    quint16 m_client_port = kDefaultTunnelClientPort;
+    quint16 m_tonnel_port = kDefaultTunnelPort;       ///< Only carried by the document.
+    quint16 m_client_port = kDefaultTunnelClientPort; ///< Only carried by the document.
 
     QString m_cabinetPort = "7777";
     bool m_Cabinet_ison = false;
@@ -137,7 +137,7 @@ struct s_ProgramSettings : ResettableSettings {
         bool m_ON = false;
     } m_SMSforR5T;
     struct BalanceRequest {
-        qint32 m_period = 0; ///< 0 never, 1 daily, 2..8 Monday to Sunday.
+        qint32 m_period = 0; ///< 0 never, 1 daily, 2..8 Monday to Sunday. Without effect so far.
         QString m_Address;   ///< Who gets the result.
     } m_AutoAskBalansInfo;
 

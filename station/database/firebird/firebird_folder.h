@@ -31,7 +31,8 @@ QString ToolsRoot();
 /// The accounts of that server.
 QString UsersFile();
 
-/// The setting by which an engine opens only these two. Empty where Firebird could not read the path.
+/// The setting by which an engine opens nothing but what is in `DatabaseFolder`, and `UsersFile`. Empty where Firebird
+/// could not read the path.
 QString RestrictDatabaseAccess();
 
 /// Makes `folder` a root folder of Firebird, with `extraConfig` added to the settings that all of ours have.

@@ -1,11 +1,10 @@
 #include "station/editors/lists/reference_entry_dialogs.h"
 
-#include "station/objects/reference_data.h"
+#include "station/objects/storage/reference_rows.h"
 
 namespace {
 
 constexpr int kLastKeyFobId = std::numeric_limits<decltype(KeyFob::BREL_ID)>::max();
-constexpr int kKeyFobUserLength = 256;
 
 } // namespace
 

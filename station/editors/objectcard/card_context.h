@@ -25,7 +25,7 @@ public:
     virtual void RequestCoordinates(s_ObjAddr address) = 0;
     /// Loads the object's picture into the picture window and brings that window up.
     virtual void ShowPicture(s_ObjAddr address) = 0;
-    /// Asks for a file and exports the object to it.
+    /// Writes the object to an export file in the installation folder, and tells the operator its path.
     virtual void ExportObject(QWidget* parent, s_ObjAddr address) = 0;
 };
 

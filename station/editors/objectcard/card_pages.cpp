@@ -110,7 +110,7 @@ public:
         : CardPage("Доп.параметры"), m_options(object),
           m_usesPartitions(MakeCheck("usesPartitions", "Используются разделы вместо зон", object.M_PARTSISUSED)),
           m_partitions(MakeNumberField("partitionCount", 0, s_ObjAddr::kMaxPartition, object.M_PARTSCOUNT)),
-          m_technician(MakeNumberField("technician", 1, kLastUser, object.TECHNIC_NUM))
+          m_technician(MakeNumberField("technician", 1, ObjectConfig::kLastTechnician, object.TECHNIC_NUM))
     {
         using enum ObjectOption;
         QLayout* options = InColumn({
@@ -136,7 +136,8 @@ public:
     CardCheck Store(ObjectConfig& object) const override
     {
         if (!HoldsValidNumber(m_technician))
-            return CardRefusal{m_technician, QString("задайте номер техника от 1 до %1").arg(kLastUser)};
+            return CardRefusal{m_technician,
+                               QString("задайте номер техника от 1 до %1").arg(ObjectConfig::kLastTechnician)};
         if (!HoldsValidNumber(m_partitions))
             return CardRefusal{m_partitions,
                                QString("задайте количество разделов от 0 до %1").arg(s_ObjAddr::kMaxPartition)};
@@ -148,8 +149,6 @@ public:
     }
 
 private:
-    static constexpr int kLastUser = 32;
-
     OptionBoxes m_options;
     QCheckBox* m_usesPartitions;
     NumberField* m_partitions;

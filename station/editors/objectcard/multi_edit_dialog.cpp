@@ -3,13 +3,13 @@
 #include "station/database/console_rights.h"
 #include "station/database/schema/conversions/mail_filter_conversion.h"
 #include "station/database/station_state.h"
+#include "station/objects/record/object_config.h"
 #include "station/widgets/prompts.h"
 
 #include <QGuiApplication>
 
 namespace {
 
-constexpr int kLastUser = 32;
 constexpr int kButtonWidth = 110;
 
 QPushButton* MakeChoice(const QString& name, const QString& caption, std::function<void()> onClick)
@@ -23,7 +23,7 @@ QPushButton* MakeChoice(const QString& name, const QString& caption, std::functi
 
 CMultiEditObj_DIALOG::CMultiEditObj_DIALOG(QWidget* parent, StationState& state)
     : FormDialog(parent, "multiEdit", "Мультиредактирование объектов"), m_state(state),
-      m_technician(new NumberField("technicianNumber", 1, kLastUser))
+      m_technician(new NumberField("technicianNumber", 1, ObjectConfig::kLastTechnician))
 {
     using enum BulkProperty;
     m_technician->setFixedWidth(kButtonWidth);
@@ -67,7 +67,7 @@ void CMultiEditObj_DIALOG::AssignTechnician()
     if (const auto number = m_technician->Value())
         RunBulkEdit({BulkProperty::TechnicianNumber, int(*number)});
     else
-        ShowWarning(this, QString("Номер техника должен быть от 1 до %1").arg(kLastUser));
+        ShowWarning(this, QString("Номер техника должен быть от 1 до %1").arg(ObjectConfig::kLastTechnician));
 }
 
 void CMultiEditObj_DIALOG::RunBulkEdit(const BulkEdit& edit)

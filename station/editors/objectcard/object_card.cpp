@@ -4,7 +4,7 @@
 #include "station/editors/objectcard/card_pages.h"
 #include "station/editors/objectcard/intervals_panel.h"
 #include "station/editors/objectcard/zones/zone_buttons.h"
-#include "station/objects/reference_data.h"
+#include "station/objects/storage/reference_rows.h"
 #include "station/widgets/prompts.h"
 
 #include <QGridLayout>
@@ -13,7 +13,6 @@
 namespace {
 
 constexpr auto kLiveDataPeriod = 500ms;
-constexpr int kLastObjectType = 255;
 constexpr QSize kUsualSize(1160, 0);
 
 constexpr char kJoinedObjectsHelp[] =

@@ -3,6 +3,7 @@
 #include "platform/storage/installation.h"
 #include "platform/storage/settings_store.h"
 #include "station/core/pictures/picture_store.h"
+#include "station/core/settings/settings_documents.h"
 #include "station/database/station_state.h"
 #include "station/editors/lists/codes_4p2_editor.h"
 #include "station/editors/lists/contact_id_editor.h"
@@ -51,7 +52,7 @@ std::unique_ptr<QDialog> MakeListEditor(QWidget* parent, const ObjectCardContext
 /// Starts in the folder of the picture that was chosen last.
 std::optional<QString> ChoosePictureFile(QWidget* parent)
 {
-    const platform::s_RegistryKey variables(R"(SOFTWARE\_Zorvan2_Settings\VARS\)");
+    const platform::s_RegistryKey variables(kSettingsStoreVarsKey);
     const QString lastPictureValue = "defaultLoadPictureFromPath";
     const QString last = variables.ReadString(lastPictureValue).value_or(QString());
     const QString folder =

@@ -41,8 +41,8 @@ private:
     void OnConnect();
     void OnRead();
     void OnWrite();
-    /// Runs steps that wait for the panel, with everything that could start another one disabled.
     void ShowOutcome(ProgrammingStep step, const QString& state);
+    /// Runs steps that wait for the panel, with everything that could start another one disabled.
     void TalkToDevice(const std::function<void()>& steps);
     void CreatePage();
     void DeletePage();

@@ -15,7 +15,7 @@ bool ExchangeLamps(EventContext& context, quint16 first, quint16 second);
 /// Asks twice, because the operators' own arrangement is lost.
 void Sluice_SortLampsByNumber(EventContext& context);
 void TakeServerLampPositions(EventContext& context);
-/// Sets every red lamp anew from the database.
+/// Sets every red lamp anew from the database. Needs no right.
 void Sluice_RefreshObjectQuiting(EventContext& context);
 
 /// The commands for the object that has the address now. Alarms keep coming while its menu is open, so each looks at

@@ -1,10 +1,9 @@
 #include "station/events/decoder/message_texts.h"
 
+#include "common/alarm_record.h"
 #include "common/text/format_text.h"
 
 namespace {
-
-constexpr quint8 kWifiChannel = 15;
 
 QString TransmitChannelText(quint8 channel)
 {

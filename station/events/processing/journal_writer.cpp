@@ -27,8 +27,8 @@ s_MessOutcome PresetForEvent(const ReferenceData& data, const s_MessForProcessin
 
 } // namespace
 
-JournalWriter::JournalWriter(EventContext& context, PendingLinkLosses& hold)
-    : m_context(context), m_linkLosses(hold), m_rows(context)
+JournalWriter::JournalWriter(EventContext& context, PendingLinkLosses& linkLosses)
+    : m_context(context), m_linkLosses(linkLosses), m_rows(context)
 {
 }
 

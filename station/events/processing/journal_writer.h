@@ -9,7 +9,7 @@ struct s_MessOutcome;
 /// Only the server writes rows; they wait in `Rows()` for its owner to commit them.
 class JournalWriter {
 public:
-    JournalWriter(EventContext& context, PendingLinkLosses& hold);
+    JournalWriter(EventContext& context, PendingLinkLosses& linkLosses);
 
     void WriteDeviceMessage(s_MessForProcessing& message, const QDateTime& arrival, Hold hold);
     void WriteSystemEvent(s_MessForProcessing& message);

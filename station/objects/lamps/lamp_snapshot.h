@@ -54,7 +54,8 @@ ObjectNumbering GetObjectNumberingLimits(Database& db);
 s_LampSnapshotEntry LampSnapshotEntry_FromObject(const CObjectCondition& object, const s_ObjTimers& timers);
 void LampSnapshotEntry_ToObject(const s_LampSnapshotEntry& entry, CObjectCondition& object, s_ObjTimers& timers);
 
-/// Takes the state of all objects and replaces the file, unless there is no object but the control panel.
+/// Takes the state of all objects and replaces the file, unless there is no object but the control panel. Objects in
+/// `unreportedViolations` are saved as keeping their schedule, so that the next start reports them.
 Status m_a_SnapShot_ToFile(CZV3ObjectsList& objects, const std::set<s_ObjAddr>& unreportedViolations = {});
 /// Reads the file into `m_a_SnapShot`. When it yields nothing the server reads the older snapshot.sso, once.
 /// On the server it fails, with the file's path, when that leaves a damaged file without a substitute.

@@ -77,9 +77,10 @@ struct s_ObjSmsR5TProps {
 /// Everything about an object that its card edits and the database stores, except its intervals (`ObjectIntervals`).
 struct ObjectConfig : s_ObjSimplVars, s_ObjHeavyVars, s_ObjSmsR5TProps {
     static constexpr quint8 kDefaultTechnician = 4;
+    static constexpr int kLastTechnician = 32;
 
     ObjectOptions m_dwdObjFlags = ObjectOption::RepeatPeriodicAlarms | ObjectOption::UseTechnician;
-    quint8 TECHNIC_NUM = kDefaultTechnician; ///< The user number of the technician, 1..32.
+    quint8 TECHNIC_NUM = kDefaultTechnician; ///< The user number of the technician.
     s_WeekTimeTable m_TimeTable;
     ObjAddEventsList m_CItemsList_OBJZ_ADD_EVE_NEW;
     s_RespPersonList m_CItemsList_RESPONSIBLE_PERSON;

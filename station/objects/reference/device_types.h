@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/threads/mutexed.h"
+#include "station/core/records/event_code_dict.h"
 
 #include <QString>
 
@@ -10,14 +11,6 @@
 
 constexpr quint16 kDeviceType4p2 = 6;
 constexpr quint16 kLastDeviceType = 499;
-/// The operator's own Contact ID types, kept in DEVICESOFUSER.
-constexpr quint16 kFirstUserDeviceType = 100;
-constexpr quint16 kLastUserDeviceType = 300;
-
-constexpr bool IsUserDeviceType(quint16 type)
-{
-    return type >= kFirstUserDeviceType && type <= kLastUserDeviceType;
-}
 
 /// Its messages carry a user number, so its objects have persons and additional events.
 bool IsDevTypeWithUsers(quint16 type);

@@ -3,6 +3,7 @@
 #include "station/objects/event_codes.h"
 #include "station/objects/reload/reload_pass.h"
 #include "station/objects/storage/mess_sound_file.h"
+#include "station/objects/storage/mess_type_storage.h"
 
 #include <limits>
 
@@ -12,9 +13,6 @@ constexpr int kLastByte = 0xFF;
 constexpr int kLastWord = 0xFFFF;
 constexpr quint32 kThreeBytes = 0xFFFFFF;
 constexpr int kLastSignalValue = 1999;
-// Only these device messages are ever announced by a sound of their own.
-constexpr int kFirstCodeWithSound = 3;
-constexpr int kLastCodeWithSound = 128;
 
 /// A table that is mirrored in a map by one number column.
 struct KeyedTable {
@@ -260,7 +258,7 @@ void Reload_MessageTypes(ReloadPass& pass)
         // What the row lacks is as it is for a code without a row.
         s_MessTypeItem& item = types.try_emplace(quint16(*code), pass.data.MessType(quint16(*code))).first->second;
         ReadMessageType(row, item);
-        if (item.soundMode == MessSoundMode::Own && *code >= kFirstCodeWithSound && *code <= kLastCodeWithSound)
+        if (item.soundMode == MessSoundMode::Own && IsEditableMessType(item))
             withOwnSound.push_back(item.code);
     });
 

@@ -11,7 +11,6 @@
 namespace {
 
 constexpr int kFireMonCoordinateLength = 20;
-constexpr int kLastTechnician = 32;
 constexpr quint32 kMaskZones = (1u << kMaskZoneCount) - 1;
 // The bits of HARD_PERIODICS.
 constexpr int kHardMin = 1;
@@ -260,7 +259,7 @@ void TakeGeneral(const Row& row, ObjectConfig& object)
     Take(row, "WORKSTATION", object.WORKSTATION);
     object.WORKSTATION = std::clamp<quint8>(object.WORKSTATION, 1, s_ObjGroupsTable::kGroupCount);
     Take(row, "TECHNIC_NUM", object.TECHNIC_NUM);
-    if (object.TECHNIC_NUM == 0 || object.TECHNIC_NUM > kLastTechnician)
+    if (object.TECHNIC_NUM == 0 || object.TECHNIC_NUM > ObjectConfig::kLastTechnician)
         object.TECHNIC_NUM = ObjectConfig::kDefaultTechnician;
     Take(row, "M_PARTSCOUNT", object.M_PARTSCOUNT);
     object.M_PARTSCOUNT = std::min<quint8>(object.M_PARTSCOUNT, s_ObjAddr::kMaxPartition);

@@ -3,7 +3,6 @@
 #include "common/obj_addr.h"
 #include "platform/result.h"
 #include "station/core/time_key.h"
-#include "station/objects/record/item_list_rows.h"
 #include "station/objects/record/object_config.h"
 #include "station/objects/record/object_timers.h"
 

@@ -27,7 +27,7 @@ public:
     {
         m_parser.setApplicationDescription(
             "Plays an alarm device: sends alarms to a receiver and waits for each answer.\n"
-            "Example: send-alarm --udp 4001 --object 12 --code 80 --zone 5");
+            "Example: send-alarm --udp 20002 --object 12 --code 80 --zone 3");
         m_parser.addHelpOption();
         m_parser.addOptions({
             {"udp", "The receiver's UDP device port.", "port"},

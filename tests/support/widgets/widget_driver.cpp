@@ -137,9 +137,9 @@ QString TextOf(const QWidget& window, const QString& name)
     throw std::runtime_error(QString("the control '%1' has no text").arg(name).toStdString());
 }
 
-void PressKey(QWidget& target, Qt::Key key, Qt::KeyboardModifiers modifiers)
+void PressKey(QWidget& target, Qt::Key key)
 {
-    QTest::keyClick(&target, key, modifiers);
+    QTest::keyClick(&target, key);
 }
 
 void TurnWheel(QWidget& target, int notches, Qt::KeyboardModifiers modifiers)

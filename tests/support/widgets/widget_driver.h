@@ -33,7 +33,7 @@ void Select(const QWidget& window, const QString& name, const QString& entry);
 /// What an edit, a label, a button or a drop-down list shows.
 QString TextOf(const QWidget& window, const QString& name);
 
-void PressKey(QWidget& target, Qt::Key key, Qt::KeyboardModifiers modifiers = {});
+void PressKey(QWidget& target, Qt::Key key);
 /// Turns the wheel; positive notches scroll down.
 void TurnWheel(QWidget& target, int notches, Qt::KeyboardModifiers modifiers = {});
 void ClickCell(QTableView& grid, int row, int column, Qt::MouseButton button = Qt::LeftButton);

@@ -1,5 +1,6 @@
 #include "station/database/schema/conversions/mail_filter_conversion.h"
 
+#include "common/device_codes.h"
 #include "station/core/records/mess_filter.h"
 #include "station/database/maintenance.h"
 
@@ -7,7 +8,6 @@
 
 namespace {
 
-constexpr int kContactIdMessageType = 93;
 constexpr int kListCount = 4;
 constexpr quint32 kNotificationsOn = 0x100;
 constexpr quint32 kFirstListOn = 0x1000;
@@ -34,8 +34,8 @@ void ConvertObject(Database& db, const Row& row, TimeKey changeTime)
         if ((row.Mask("FBCK_FLAGS32") & (kFirstListOn << (list - 1))) == 0)
             continue;
         s_MessFilter& filter = filters[list] = ReadFilter(row, list);
-        changed |= !filter.classes.test(kContactIdMessageType - 1);
-        filter.classes.set(kContactIdMessageType - 1);
+        changed |= !filter.classes.test(kMessContactId - 1);
+        filter.classes.set(kMessContactId - 1);
     }
     if (!changed)
         return;
