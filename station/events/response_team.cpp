@@ -15,18 +15,18 @@ constexpr int kMaxNameLength = 100;
 constexpr int kCoordinateDecimals = 5;
 
 /// A modem sends only the beginning of a text. Half a flat number there would lead the team to another flat.
-QString WithoutCutNumber(const QString& address)
+QString WithoutCutNumber(const QString& text)
 {
-    static const QRegularExpression separator("[ ,]");
-    const int end = address.size() > kLongestSingleSms ? address.lastIndexOf(separator, kLongestSingleSms) : -1;
-    return end < 0 ? address : address.left(end).leftJustified(kLongestSingleSms) + address.mid(end);
+    static const QRegularExpression possibleEnd(R"((?<=\D)|[ ,.])");
+    const int end = text.size() > kLongestSingleSms ? text.lastIndexOf(possibleEnd, kLongestSingleSms) : -1;
+    return end < 0 ? text : text.left(end).leftJustified(kLongestSingleSms) + text.mid(end);
 }
 
 /// The form that the teams' navigators open as a place on the map; without coordinates the address and the name.
 QString NavigationText(const CObjectCondition& object)
 {
     if (object.HasNoCoordinates())
-        return WithoutCutNumber(object.ADDRESS) + ", " + object.NAME.left(kMaxNameLength);
+        return WithoutCutNumber(object.ADDRESS + ", " + object.NAME.left(kMaxNameLength));
     const auto degrees = [](float value) { return QString::number(double{value}, 'f', kCoordinateDecimals); };
     return QString("<NavitelLoc>N%1°E%2°<N>%3")
         .arg(degrees(object.CRD_LAT), degrees(object.CRD_LON), object.NAME.left(kMaxNameLength));
