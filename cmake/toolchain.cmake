@@ -18,6 +18,8 @@ add_compile_options(-fPIC -Wall -Wextra -Werror -Wno-missing-field-initializers)
 if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
     # GCC 12 raises these falsely inside the standard library when it optimises.
     add_compile_options(-Wno-restrict -Wno-maybe-uninitialized -Wno-stringop-overflow -Wno-stringop-overread)
+    # GCC 14 raises this one falsely where a function finds something by a temporary name.
+    add_compile_options(-Wno-dangling-reference)
 endif()
 
 if(ZORVAN_SANITIZE)

@@ -3,6 +3,7 @@
 
 #include <QCoreApplication>
 #include <QProcess>
+#include <QStandardPaths>
 #include <QTemporaryDir>
 
 #include <csignal>
@@ -58,6 +59,8 @@ void MuteProgram(const QString& name, int stream)
 
 TEST(SoundPath, SaysWhyNothingWouldBeHeard)
 {
+    if (QStandardPaths::findExecutable("pulseaudio").isEmpty())
+        GTEST_SKIP() << "PulseAudio is not installed";
     {
         SoundServer server("module-null-sink sink_name=speaker");
         EXPECT_EQ(Found(), SoundPath::Works);

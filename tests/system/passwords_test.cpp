@@ -43,14 +43,16 @@ class ToolRecorder {
 public:
     ToolRecorder()
     {
+        // Where Debian 13 has them. The station puts this folder first on its search path, unless it is there already.
+        const QString programs = "/usr/lib/firebird/3.0/bin";
         for (const QString tool : {"gbak", "isql-fb", "firebird"}) {
-            const QString real = QStandardPaths::findExecutable(tool, {"/usr/bin", "/usr/sbin"});
+            const QString real = QStandardPaths::findExecutable(tool, {programs, "/usr/bin", "/usr/sbin"});
             const QString script =
                 QString("#!/bin/sh\n{ echo \"ran %1 $*\"; env; } >>'%2'\nexec %3 \"$@\"\n").arg(tool, m_record, real);
             EXPECT_TRUE(platform::ReplaceFile(m_folder.filePath(tool), script.toUtf8()));
             QFile::setPermissions(m_folder.filePath(tool), QFile::ReadOwner | QFile::ExeOwner);
         }
-        qputenv("PATH", QFile::encodeName(m_folder.path()) + ':' + m_path);
+        qputenv("PATH", QFile::encodeName(m_folder.path() + ':' + programs + ':') + m_path);
     }
 
     ~ToolRecorder() { qputenv("PATH", m_path); }

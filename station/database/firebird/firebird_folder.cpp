@@ -31,6 +31,9 @@ constexpr char kCommonConfig[] = "# Written by the station at every start.\n"
 
 constexpr char kSharedFolderVariable[] = "ZORVAN_FIREBIRD_FOLDER";
 
+/// Where Debian 13 has Firebird's programs. On its search path are wrappers, which replace the $FIREBIRD that we set.
+constexpr char kProgramsFolder[] = "/usr/lib/firebird/3.0/bin";
+
 QString SystemFirebirdPath(const QString& name)
 {
     return QLibraryInfo::location(QLibraryInfo::LibrariesPath) + "/firebird/3.0/" + name;
@@ -42,18 +45,24 @@ Status WriteIfChanged(const QString& path, const QByteArray& content)
     return present && *present == content ? Status() : platform::ReplaceFile(path, content);
 }
 
-Status LinkSystemFile(const QString& folder, const QString& name)
-{
-    const QString link = folder + '/' + name;
-    if (!QFile::link(SystemFirebirdPath(name), link) && !QFile::exists(link))
-        return Failure{"Не удалось создать ссылку " + link};
-    return {};
-}
-
 Status CopySystemFile(const QString& folder, const QString& name)
 {
     const auto content = platform::ReadFile(SystemFirebirdPath(name));
     return content ? WriteIfChanged(folder + '/' + name, *content) : Failure{content.Reason()};
+}
+
+/// Names the plug-ins by their true place: Firebird 4's client library, which Debian 13 has, loads none through a link.
+Status ConfigurePlugins(const QString& folder)
+{
+    // Earlier versions had links to the system's there.
+    for (const char* name : {"/plugins", "/plugins.conf"}) {
+        if (const QFileInfo file(folder + name); file.isSymLink())
+            QFile::remove(file.filePath());
+    }
+    QString config;
+    for (const QString name : {"Engine12", "Srp"})
+        config += QString("Plugin = %1 {\n    Module = %2\n}\n").arg(name, SystemFirebirdPath("plugins/" + name));
+    return WriteIfChanged(folder + "/plugins.conf", config.toUtf8());
 }
 
 /// At its first connection the client library takes over SIGTERM and SIGINT, to shut the engine down and exit while
@@ -116,10 +125,8 @@ Status BuildFirebirdRoot(const QString& folder, const QString& extraConfig)
         return Failure{"Не установлен Firebird 3 (пакет firebird3.0-server-core)"};
     if (Status made = platform::MakeFolders(folder + "/intl"); !made)
         return made;
-    for (const char* name : {"plugins", "plugins.conf", "firebird.msg"}) {
-        if (Status linked = LinkSystemFile(folder, name); !linked)
-            return linked;
-    }
+    if (Status configured = ConfigurePlugins(folder); !configured)
+        return configured;
     // Through a link the engine finds WIN1251 "not installed".
     for (const char* name : {"intl/fbintl.conf", "intl/libfbintl.so"}) {
         if (Status copied = CopySystemFile(folder, name); !copied)
@@ -146,6 +153,9 @@ Status PrepareFirebirdClient()
         return made;
     qputenv("FIREBIRD", QFile::encodeName(folder));
     qputenv("FIREBIRD_LOCK", QFile::encodeName(folder + "/lock"));
+    // Whoever has started this process may have done it.
+    if (const QByteArray path = qgetenv("PATH"); !path.contains(kProgramsFolder))
+        qputenv("PATH", QByteArray(kProgramsFolder) + ':' + path);
     platform::UseUtf8WithoutLocale();
     if (Status room = MakeRoomForLockFiles(kRoomForLibrary); !room)
         return room;

@@ -45,6 +45,18 @@ protected:
 
     bool IsPortFree() { return QTcpServer().listen(QHostAddress::Any, state.m_settings.m_databasePort); }
 
+    /// Out of files, the server closes its port.
+    void TakeItsPortAway()
+    {
+        const rlimit fewFiles{12, 12};
+        EXPECT_EQ(::prlimit(ServerProcessId(), RLIMIT_NOFILE, &fewFiles, nullptr), 0);
+        std::list<QTcpSocket> strangers;
+        EXPECT_TRUE(WaitFor([&] {
+            strangers.emplace_back().connectToHost("127.0.0.1", state.m_settings.m_databasePort);
+            return IsPortFree();
+        }));
+    }
+
     TestClock clock{TestClock::Mode::Running};
     ScriptedOperator ui;
     DatabaseServer server{ui};
@@ -127,14 +139,7 @@ TEST_F(DatabaseServerTest, AServerThatHasLostItsPortIsStartedAgain)
     client.m_db.Close();
     clock.AdvanceInSteps(10s, 1s);
     const int id = ServerProcessId();
-    const rlimit fewFiles{12, 12};
-    ASSERT_EQ(::prlimit(id, RLIMIT_NOFILE, &fewFiles, nullptr), 0);
-    std::list<QTcpSocket> strangers;
-    ASSERT_TRUE(WaitFor([&] {
-        strangers.emplace_back().connectToHost("127.0.0.1", state.m_settings.m_databasePort);
-        return IsPortFree();
-    }));
-    strangers.clear();
+    TakeItsPortAway();
 
     clock.AdvanceInSteps(14s, 1s);
     EXPECT_TRUE(WaitFor([this] { return Connect(); }));
@@ -148,14 +153,7 @@ TEST_F(DatabaseServerTest, AServerThatLosesItsPortSoonAfterItsStartIsStartedAgai
     ASSERT_TRUE(ComesUp());
     client.m_db.Close();
     const int id = ServerProcessId();
-    // Firebird closes its port by mistake when it cannot make the file.
-    QProcess tool;
-    tool.start("fbsvcmgr",
-               {QString("127.0.0.1/%1:service_mgr").arg(state.m_settings.m_databasePort), "user",
-                state.m_settings.m_databaseUser, "password", state.m_settings.m_databasePassword, "action_nbak",
-                "dbname", db.Location().path, "nbk_level", "0", "nbk_file", "/nowhere/copy"});
-    ASSERT_TRUE(tool.waitForFinished());
-    ASSERT_TRUE(WaitFor([this] { return IsPortFree(); }));
+    TakeItsPortAway();
 
     clock.AdvanceInSteps(14s, 1s);
     EXPECT_TRUE(WaitFor([this] { return Connect(); }));
