@@ -72,6 +72,13 @@ void SetBreakHandler(const char* library, const char* setter)
 
 } // namespace
 
+void platform::PreferXServer()
+{
+    constexpr auto kPlatform = "QT_QPA_PLATFORM";
+    if (qEnvironmentVariableIsEmpty(kPlatform))
+        qputenv(kPlatform, "xcb;wayland");
+}
+
 void platform::QuitInOrderWhenDisplayEnds()
 {
     outliveDisplay = true;

@@ -1,3 +1,4 @@
+#include "common/own_look.h"
 #include "common/text/qt_texts.h"
 #include "common/wheel_guard.h"
 #include "platform/awake/stay_awake.h"
@@ -42,12 +43,14 @@ private:
 /// The lamps and the rows of the tables have fixed heights and colours, which the desktop's own may not fit.
 void UseOwnLook()
 {
-    QApplication::setStyle("Fusion");
-    QApplication::setPalette(QApplication::style()->standardPalette());
-    QFont font("Arial");
-    font.setStyleHint(QFont::SansSerif);
-    font.setPixelSize(12);
-    QApplication::setFont(font);
+    KeepOwnLook([] {
+        QApplication::setStyle("Fusion");
+        QApplication::setPalette(QApplication::style()->standardPalette());
+        QFont font("Arial");
+        font.setStyleHint(QFont::SansSerif);
+        font.setPixelSize(12);
+        QApplication::setFont(font);
+    });
 }
 
 int Run()
@@ -91,6 +94,7 @@ int RefuseWithoutFolder(int argc, char** argv, const Status& created)
 
 int main(int argc, char** argv)
 {
+    platform::PreferXServer();
     const Status created = platform::CreateInstallationFolder();
     using Outcome = platform::InstanceLock::Outcome;
     platform::InstanceLock lock("KEY_KYREL_SERVER_UNIQUE");

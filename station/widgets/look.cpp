@@ -1,5 +1,6 @@
 #include "station/widgets/look.h"
 
+#include "common/own_look.h"
 #include "common/text/qt_texts.h"
 #include "common/wheel_guard.h"
 #include "platform/window_manager.h"
@@ -8,6 +9,9 @@
 #include <QPainter>
 #include <QProxyStyle>
 #include <QStyleOptionSlider>
+#include <QWindow>
+
+#include <algorithm>
 
 namespace {
 
@@ -86,16 +90,37 @@ private:
     }
 };
 
+/// MATE's window manager moves a window that is hidden by the size of its frame. Unless Qt hears of it, it shows the
+/// window where it was.
+class HiddenWindowsInPlace : public QObject {
+public:
+    using QObject::QObject;
+
+private:
+    bool eventFilter(QObject* watched, QEvent* event) override
+    {
+        if (event->type() != QEvent::Move || !watched->isWindowType() || static_cast<QWindow*>(watched)->isVisible())
+            return false;
+        // One that was given no place is not put back, and would climb each time if Qt did not hear of the move.
+        return std::ranges::any_of(QApplication::topLevelWidgets(), [watched](const QWidget* widget) {
+            return widget->windowHandle() == watched && widget->testAttribute(Qt::WA_Moved);
+        });
+    }
+};
+
 } // namespace
 
 void ApplyStationLook()
 {
-    QApplication::setStyle(new StationStyle);
-    // A dark desktop's palette would meet the fixed colours of lamps and rows.
-    QApplication::setPalette(QApplication::style()->standardPalette());
-    QApplication::setFont(SansFont(kDialogFontPixels));
+    KeepOwnLook([] {
+        QApplication::setStyle(new StationStyle);
+        // A dark desktop's palette would meet the fixed colours of lamps and rows.
+        QApplication::setPalette(QApplication::style()->standardPalette());
+        QApplication::setFont(SansFont(kDialogFontPixels));
+    });
     UseRussianQtTexts();
     KeepWheelOffFields();
+    qApp->installEventFilter(new HiddenWindowsInPlace(qApp));
     if (QGuiApplication::platformName() == "xcb" && platform::WindowManagerName() == "Openbox")
         qApp->installEventFilter(new OwnedWindowsAsToolbars(qApp));
 }

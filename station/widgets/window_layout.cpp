@@ -45,6 +45,13 @@ std::vector<qint32> ReadNumbers(const platform::s_RegistryKey& key, const QStrin
     return numbers;
 }
 
+/// The monitor that a window was left on, or the primary one if that is gone.
+const QScreen* ScreenOf(const QRect& place)
+{
+    const QScreen* screen = QGuiApplication::screenAt(place.center());
+    return screen ? screen : QGuiApplication::primaryScreen();
+}
+
 } // namespace
 
 void SaveWindowPlacement(const QString& key, const QWidget& window)
@@ -67,9 +74,10 @@ bool RestoreWindowPlacement(const QString& key, QWidget& window)
     if (!place.isValid())
         return false;
     if (window.isWindow()) {
-        place = FitIntoScreen(place, QGuiApplication::primaryScreen()->size());
+        const QRect room = ScreenOf(place)->geometry();
+        place = FitIntoScreen(place.translated(-room.topLeft()), room.size()).translated(room.topLeft());
         // The title bar lies above this rectangle, and without it the window can be neither moved nor closed.
-        place.moveTop(std::max(place.top(), kTitleBarRoom));
+        place.moveTop(std::max(place.top(), room.top() + kTitleBarRoom));
     }
     window.setGeometry(place);
     if (window.isWindow())
@@ -89,7 +97,9 @@ QRect FitIntoScreen(QRect window, const QSize& screen)
 
 void ShrinkToScreen(QWidget& window)
 {
-    const QRect room = window.screen()->availableGeometry().marginsRemoved(kWindowFrame);
+    // Before it is shown, a window's screen() is its parent's.
+    const QScreen* screen = window.testAttribute(Qt::WA_Moved) ? ScreenOf(window.geometry()) : window.screen();
+    const QRect room = screen->availableGeometry().marginsRemoved(kWindowFrame);
     const QSize fitting = window.size().boundedTo(room.size());
     if (fitting == window.size() || window.isMaximized())
         return;

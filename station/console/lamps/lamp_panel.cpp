@@ -302,9 +302,10 @@ void CNewLampDialog::StepAside()
 
 bool CNewLampDialog::ComeBack()
 {
-    if (!std::exchange(m_aside, false))
+    // KWin offers a button that minimises the panel, and no taskbar shows it.
+    if (!std::exchange(m_aside, false) && !isMinimized())
         return false;
-    show();
+    showNormal();
     return true;
 }
 

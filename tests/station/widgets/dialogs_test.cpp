@@ -2,6 +2,7 @@
 #include "station/widgets/dialogs/clock_window.h"
 #include "station/widgets/dialogs/entry_dialogs.h"
 #include "station/widgets/dialogs/progress_window.h"
+#include "station/widgets/look.h"
 #include "station/widgets/prompts.h"
 #include "station/widgets/widget_tools.h"
 #include "tests/support/wait_for.h"
@@ -52,6 +53,17 @@ TEST(Forms, TheWheelScrollsPastListsAndSpinFieldsWithoutChangingThem)
     EXPECT_EQ(time->time(), QTime(12, 0));
     EXPECT_EQ(delay->value(), 0);
     EXPECT_TRUE(Find(dialog, "name").hasFocus());
+}
+
+TEST(StationLook, StaysWhenTheDesktopChangesItsOwn)
+{
+    const QPalette colours = QApplication::palette();
+    const QFont font = QApplication::font();
+    QApplication::setPalette(Qt::black);
+    QApplication::setFont(SerifFont(30));
+    QApplication::processEvents();
+    EXPECT_EQ(QApplication::palette(), colours);
+    EXPECT_EQ(QApplication::font(), font);
 }
 
 TEST(ProgressWindow, CanReleaseItsParentAndGuardItAgain)

@@ -274,11 +274,14 @@ TEST_F(LampPanelTest, DraggedLampsKeepTheirNewSlotsAfterARestart)
         EXPECT_EQ(restarted.m_Objects.m_a_ConditionsNP_GetRawPtr(address)->LAMPOS, position);
 }
 
-TEST_F(LampPanelTest, AClosedPanelComesBack)
+TEST_F(LampPanelTest, AClosedOrMinimisedPanelComesBack)
 {
     EXPECT_FALSE(panel.close());
     EXPECT_FALSE(panel.isVisible());
     EXPECT_TRUE(panel.ComeBack() && panel.isVisible());
+
+    panel.showMinimized();
+    EXPECT_TRUE(panel.ComeBack() && !panel.isMinimized());
 }
 
 TEST(LampGrid, APointLeadsBackToItsSlotAcrossTheGroupGaps)
