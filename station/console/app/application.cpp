@@ -20,6 +20,8 @@
 #include "station/widgets/prompts.h"
 #include "station/widgets/window_operator.h"
 
+#include <QSessionManager>
+
 #include <cstdlib>
 
 namespace {
@@ -59,13 +61,27 @@ CZorvanNApp::CZorvanNApp(int& argc, char** argv, Edition edition)
     setApplicationName(EditionName(edition));
     setWindowIcon(DrawIcon(Icon::Station));
     setQuitOnLastWindowClosed(false);
+    // Qt would take the main window, which never closes by itself, for a refusal and cancel the logout.
+    setFallbackSessionManagementEnabled(false);
+    // A desktop's helper that ends while all windows are hidden would otherwise end the program.
+    setQuitLockEnabled(false);
     ApplyStationLook();
+}
+
+/// The desktop session has ended. QApplication would ask the windows to close.
+bool CZorvanNApp::event(QEvent* event)
+{
+    if (event->type() != QEvent::Quit)
+        return QApplication::event(event);
+    platform::AskToQuit();
+    return true;
 }
 
 int CZorvanNApp::Main(int argc, char** argv, Edition edition)
 {
     platform::UseUtf8WithoutLocale();
     platform::FixTimeZone();
+    platform::PreferXServer();
     auto application = std::make_unique<CZorvanNApp>(argc, argv, edition);
     const int exitCode = application->Run();
     platform::DestroyOrExit(std::move(application), exitCode);
@@ -131,6 +147,12 @@ CZorvanNApp::Ending CZorvanNApp::RunStation()
     dialogs.SetFrame(frame);
     frame.View().SetServiceView(m_commandLine.serviceView);
     connect(&frame, &CMainFrame::ExitConfirmed, this, leave);
+    connect(this, &QGuiApplication::commitDataRequest, &frame, [&frame](QSessionManager& session) {
+        // A desktop that brings back its last session would start the station a second time, beside its autostart.
+        session.setRestartHint(QSessionManager::RestartNever);
+        if (session.allowsInteraction() && !frame.AskToLeave())
+            session.cancel();
+    });
     frame.showMaximized();
 
     platform::StayAwake awake("Станция принимает тревоги");

@@ -15,6 +15,8 @@ public:
 private:
     enum class Ending { Exit, Restart };
 
+    bool event(QEvent* event) override;
+
     int Run();
     /// What only one process of an installation may do at a time.
     int RunAlone();

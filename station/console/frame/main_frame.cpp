@@ -156,17 +156,22 @@ void CMainFrame::PostCloseRequest()
     QMetaObject::invokeMethod(this, &QWidget::close, Qt::QueuedConnection);
 }
 
-void CMainFrame::closeEvent(QCloseEvent* event)
+bool CMainFrame::AskToLeave()
 {
-    event->ignore();
     if (m_askingToClose)
-        return;
+        return false;
     if (QWidget* editing = m_view->EditingWindow(); editing && !m_runtime.IsRestartPending()) {
         BringToFront(*editing);
         FlashWindowRect(editing, kFlashCount, kFlashPause);
-        return;
+        return false;
     }
     const QScopedValueRollback asking(m_askingToClose, true);
-    if (m_view->CloseProgram())
+    return m_view->CloseProgram();
+}
+
+void CMainFrame::closeEvent(QCloseEvent* event)
+{
+    event->ignore();
+    if (AskToLeave())
         emit ExitConfirmed();
 }

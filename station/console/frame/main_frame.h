@@ -23,6 +23,9 @@ public:
     /// As a click on the close box, but from the event loop.
     void PostCloseRequest();
 
+    /// What the close box asks. False also while a window with unsaved work is open, which comes to the front.
+    bool AskToLeave();
+
 signals:
     /// The operator has agreed to leave. The window stays until its owner has closed the runtime and destroys it.
     void ExitConfirmed();
