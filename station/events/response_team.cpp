@@ -1,32 +1,22 @@
 #include "station/events/response_team.h"
 
-#include "station/core/codec/sms_pdu.h"
 #include "station/core/operator_interface.h"
 #include "station/core/records/net_mess.h"
 #include "station/database/station_state.h"
 #include "station/events/message_processor.h"
 #include "station/objects/reference_data.h"
 
-#include <QRegularExpression>
-
 namespace {
 
 constexpr int kMaxNameLength = 100;
 constexpr int kCoordinateDecimals = 5;
 
-/// A modem sends only the beginning of a text. Half a flat number there would lead the team to another flat.
-QString WithoutCutNumber(const QString& text)
-{
-    static const QRegularExpression possibleEnd(R"((?<=\D)|[ ,.])");
-    const int end = text.size() > kLongestSingleSms ? text.lastIndexOf(possibleEnd, kLongestSingleSms) : -1;
-    return end < 0 ? text : text.left(end).leftJustified(kLongestSingleSms) + text.mid(end);
-}
-
-/// The form that the teams' navigators open as a place on the map; without coordinates the address and the name.
+/// The form that the teams' navigators open as a place on the map. Without coordinates the address, which comes first
+/// since a modem may cut the end off.
 QString NavigationText(const CObjectCondition& object)
 {
     if (object.HasNoCoordinates())
-        return WithoutCutNumber(object.ADDRESS + ", " + object.NAME.left(kMaxNameLength));
+        return object.ADDRESS + ", " + object.NAME.left(kMaxNameLength);
     const auto degrees = [](float value) { return QString::number(double{value}, 'f', kCoordinateDecimals); };
     return QString("<NavitelLoc>N%1°E%2°<N>%3")
         .arg(degrees(object.CRD_LAT), degrees(object.CRD_LON), object.NAME.left(kMaxNameLength));

@@ -9,6 +9,7 @@
 namespace {
 
 constexpr int kMaxAddressDigits = 20;
+constexpr int kLongestSingleSms = 70;
 /// The header that tells how the parts belong together takes the place of three characters.
 constexpr int kLongestPart = 67;
 
@@ -19,10 +20,20 @@ QByteArray Octet(int value)
 
 QByteArray DialDigits(QString number)
 {
+    constexpr int kShortestBesideText = 10;
+    static const QRegularExpression kLetter(R"(\p{L})");
     static const QRegularExpression kNotDigit("[^0-9]");
+    const bool hasText = number.contains(kLetter);
+    const bool isInternational = number.contains('+');
     QByteArray digits = number.remove(kNotDigit).toLatin1();
+    // The digits of a street or mail address would call a stranger.
+    if (hasText && digits.size() < kShortestBesideText)
+        return {};
     if (digits.size() == 11 && digits.startsWith('8'))
         digits[0] = '7';
+    // A mobile number without its "8" would go abroad.
+    if (digits.size() == 10 && digits.startsWith('9') && !isInternational)
+        digits.prepend('7');
     return digits;
 }
 
@@ -56,6 +67,13 @@ QString Ucs2HexToCyrText(const QByteArray& hex)
         text += QChar(static_cast<uchar>(unit->at(1)), static_cast<uchar>(unit->at(0)));
     }
     return FromCp1251(ToCp1251(text));
+}
+
+QString BeginningForOneSms(const QString& text)
+{
+    static const QRegularExpression possibleEnd(R"((?<=\D)|[ ,.])");
+    const int end = text.size() > kLongestSingleSms ? text.lastIndexOf(possibleEnd, kLongestSingleSms) : -1;
+    return text.left(end > 0 ? end : kLongestSingleSms);
 }
 
 std::vector<SmsPdu> SmsPdusBuildUcs2(const QString& number, const QString& text)

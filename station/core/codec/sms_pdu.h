@@ -5,15 +5,15 @@
 
 #include <vector>
 
-/// In characters.
-constexpr int kLongestSingleSms = 70;
-
 /// Four upper-case hexadecimal digits for each character.
 QByteArray SmsTextToUcs2Hex(const QString& text);
 
 /// Reads groups of four digits of either case, up to the first group that is not hexadecimal.
 /// A character that Windows-1251 lacks becomes '?'.
 QString Ucs2HexToCyrText(const QByteArray& hex);
+
+/// As much of a text as one SMS holds. It never ends inside a number: half a flat's number is another flat.
+QString BeginningForOneSms(const QString& text);
 
 struct SmsPdu {
     QByteArray hex;

@@ -160,7 +160,7 @@ bool CModemTextExchange_Thread::ServeSms()
     m_smsPacing.Restart();
     m_link.Log(FormatText("make sms, try %u", sms->history.Attempts() + 1));
     s_modem_sms_request& request = sms->message;
-    const QString text = request.isEmergency ? request.text : request.text.left(kLongestSingleSms);
+    const QString text = request.isEmergency ? request.text : BeginningForOneSms(request.text);
     const std::vector<SmsPdu> pdus = SmsPdusBuildUcs2(request.number, text);
     if (pdus.empty())
         m_link.Log("cant make CMGS packet (1)");
@@ -178,7 +178,7 @@ bool CModemTextExchange_Thread::ServeSms()
     // parts.
     const bool wasTried = outcome == SendOutcome::Refused || outcome == SendOutcome::Doubtful;
     if (wasTried && pdus.size() > 1 && sms->history.Attempts() > 0)
-        outcome = m_dialogue.SendSms(SmsPdusBuildUcs2(request.number, request.text.left(kLongestSingleSms)).front());
+        outcome = m_dialogue.SendSms(SmsPdusBuildUcs2(request.number, BeginningForOneSms(request.text)).front());
     m_sms.Settle(std::move(*sms), outcome);
     return outcome == SendOutcome::Sent;
 }

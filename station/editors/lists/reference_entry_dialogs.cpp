@@ -1,6 +1,7 @@
 #include "station/editors/lists/reference_entry_dialogs.h"
 
 #include "station/objects/storage/reference_rows.h"
+#include "station/widgets/prompts.h"
 
 namespace {
 
@@ -45,6 +46,9 @@ bool CEnter_GBR_Dialog::Apply()
     const auto number = quint16(m_number->Clamped());
     if (m_isNew && m_data.m_a_Gbrs.contains(number))
         return Refuse(m_number, "номер ГБР уже используется");
+    // The caption does not say what it is for.
+    if (!m_address->text().isEmpty() && m_a_AddressKind(m_address->text()) == SendType::None)
+        ShowInfo(this, "Вызов может не прийти. Введите телефон группы без пробелов и дефисов.");
     m_record = {number, m_name->text(), m_address->text()};
     if (m_record.GBR_NAME.isEmpty())
         m_record.m_SetDefaultName();

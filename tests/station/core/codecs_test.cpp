@@ -83,8 +83,22 @@ TEST(SmsPdu, CarriesRealCodeUnitsAndASwappedNumber)
     const SmsPdu pdu = SmsPdusBuildUcs2("8 (912) 555-01-23", "Ёж №1").at(0);
     EXPECT_EQ(pdu.hex, "0001000B919721550521F300080A04010436002021160031");
     EXPECT_EQ(pdu.length, 23);
-    EXPECT_TRUE(SmsPdusBuildUcs2("нет", "a").empty());
+    EXPECT_EQ(SmsPdusBuildUcs2("9125550123", "Ёж №1").at(0).hex, pdu.hex) << "else it goes abroad";
+    EXPECT_TRUE(SmsPdusBuildUcs2("ул. Мира, 112", "a").empty());
     EXPECT_TRUE(SmsPdusBuildUcs2("900", "").empty());
+}
+
+TEST(SmsPdu, TheBeginningOfALongTextNeverEndsInsideANumber)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"Ставропольский край, г.Невинномысск, ул.Красногвардейская, д.146, кв.162", "д.146, кв."},
+        {"Республика Башкортостан, г. Стерлитамак, ул. Коммунистическая, д.146-162", "д.146-"},
+        {"Ставропольский край, г. Невинномысск, ул. Гагарина, д. 14, Квартира 162", "д. 14, Квартира "},
+        {"ул. Ленина, 5, Склад", "ул. Ленина, 5, Склад"},
+    };
+    for (const auto& [text, end] : cases)
+        EXPECT_TRUE(BeginningForOneSms(text).endsWith(end)) << qPrintable(BeginningForOneSms(text));
+    EXPECT_EQ(BeginningForOneSms(QString(90, '1')).size(), 70);
 }
 
 TEST(SmsPdu, ALongTextGoesOutWholeInPartsThatBelongTogether)

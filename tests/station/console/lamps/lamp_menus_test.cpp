@@ -1,5 +1,4 @@
 #include "station/console/lamps/object_menu.h"
-#include "station/core/codec/sms_pdu.h"
 #include "station/events/response_team.h"
 #include "station/notify/sendways/user_ways.h"
 #include "station/objects/record/item_list_rows.h"
@@ -237,20 +236,6 @@ TEST_F(LampMenusTest, AResponseTeamGetsTheCoordinatesFromTheServerOnly)
     CallResponseTeam(processor, 12, kFirst);
     sms.text = "ул. Ленина, 5, Склад %1";
     EXPECT_EQ(outputs.notifications.back(), sms);
-
-    Object(kFirst).NAME = "Квартира 162";
-    const std::pair<const char*, const char*> longAddresses[] = {
-        {"Ставропольский край, г.Невинномысск, ул.Красногвардейская, д.146, кв.162", "д.146, кв."},
-        {"Республика Башкортостан, г. Стерлитамак, ул. Коммунистическая, д.146-162", "д.146-"},
-        {"Ставропольский край, г. Невинномысск, ул. Гагарина, д. 14", "д. 14, Квартира"},
-    };
-    for (const auto& [address, end] : longAddresses) {
-        Object(kFirst).ADDRESS = address;
-        CallResponseTeam(processor, 12, kFirst);
-        const QString sentByModem = outputs.notifications.back().text.left(kLongestSingleSms);
-        EXPECT_TRUE(sentByModem.trimmed().endsWith(end))
-            << "half a flat number is another flat: " << qPrintable(sentByModem);
-    }
 
     ProcessingStation client(*this, 2);
     CallResponseTeam(client.processor, 3, kFirst);

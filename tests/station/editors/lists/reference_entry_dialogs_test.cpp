@@ -25,9 +25,10 @@ TEST(TeamEntry, ANewTeamNeedsAFreeNumberAndGetsAName)
     team = data.m_a_Gbrs[3];
     CEnter_GBR_Dialog existing(nullptr, data, team, false);
     EXPECT_FALSE(Find(existing, "number").isEnabled());
-    Type(existing, "address", "89001112233");
+    script.Message("Введите телефон группы");
+    Type(existing, "address", "ул. Ленина, 1");
     Click(existing, "ok");
-    EXPECT_EQ(team, (s_GbrItem{3, "Север", "89001112233"}));
+    EXPECT_EQ(team, (s_GbrItem{3, "Север", "ул. Ленина, 1"}));
 }
 
 TEST(KeyFobEntry, RefusesAnIdThatIsMissingOrTooLarge)
