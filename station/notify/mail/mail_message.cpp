@@ -6,6 +6,8 @@
 #include <QDateTime>
 #include <QRegularExpression>
 #include <QTextCodec>
+#include <QUrl>
+#include <QUuid>
 
 #include <algorithm>
 
@@ -95,6 +97,10 @@ QByteArray Header(const MailMessage& message, const QByteArray& characterSet, co
 {
     QByteArrayList lines;
     lines << "Date: " + localTime.toString(Qt::RFC2822Date).toLatin1();
+    // Large mailboxes refuse a mail without one, and not every server adds it.
+    const QByteArray domain = QUrl::toAce(message.sender.section('@', 1));
+    lines << "Message-ID: <" + QUuid::createUuid().toByteArray(QUuid::WithoutBraces) + '@' +
+                 (domain.isEmpty() ? "localhost" : domain) + '>';
     lines << "From: " + DisplayName(message.senderName) + " <" + MailFieldText(message.sender) + ">";
     if (!message.mailerName.isEmpty())
         lines << "X-Mailer: " + HeaderText(message.mailerName);

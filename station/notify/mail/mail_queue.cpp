@@ -67,7 +67,7 @@ SendOutcome CMailSendQueue::Deliver(const s_SendingMessageContentAndStatus& mail
         SendThrough(way->m_mail_setts, mail, stop);
     } catch (const ECSmtp& error) {
         qWarning("Error: %s.", error.what());
-        m_log.AppendText("\r\nпопытка отправить не удалась\r\n");
+        m_log.AppendText(QString("\r\nпопытка отправить не удалась\r\n%1\r\n").arg(error.what()));
         return error.IsTemporary() ? SendOutcome::Refused : SendOutcome::Doubtful;
     }
     m_log.AppendText(QString("(## %1 << %2)").arg(mail.address, mail.text).replace("\r\n", "<RN>") + "\r\n");

@@ -119,6 +119,7 @@ TEST_F(NotifierTest, ARefusedMailIsTriedOnceMoreAndNoLogHoldsThePassword)
 
     EXPECT_EQ(smtp.connections, 2);
     EXPECT_EQ(notifier.SmtpLog().Text().count("попытка отправить не удалась"), 2);
+    EXPECT_TRUE(notifier.SmtpLog().Text().contains("RCPT TO")) << "the reason";
     EXPECT_THAT(
         (reported.With("").join('\n') + notifier.SmtpLog().Text()).toStdString(),
         testing::AllOf(HasSubstr("AUTH LOGIN"), HasSubstr("Error: Server returned error after sending RCPT TO."),

@@ -181,16 +181,19 @@ TEST(Smtp, AnswersTheChallengesOfTheRfcs)
 TEST(MailMessage, HeaderCannotBeExtendedThroughItsValues)
 {
     const QDateTime time(QDate(2021, 3, 4), QTime(5, 6, 7), Qt::OffsetFromUTC, 3 * 3600);
-    EXPECT_EQ(MailDataBlock({"a@b.ru",
-                             {{"c@d.ru\r\nBcc: e@f.ru"}},
-                             "Alarm\n",
-                             ".",
-                             "a@b.ru\n",
-                             "a@b.ru\r",
-                             {},
-                             MailPriority::High,
-                             "UTF-8\"\r\n"},
-                            time),
+    QString data = MailDataBlock({"a@b.ru",
+                                  {{"c@d.ru\r\nBcc: e@f.ru"}},
+                                  "Alarm\n",
+                                  ".",
+                                  "a@b.ru\n",
+                                  "a@b.ru\r",
+                                  {},
+                                  MailPriority::High,
+                                  "UTF-8\"\r\n"},
+                                 time);
+    const QRegularExpression messageId("Message-ID: <[0-9a-f-]{36}@b.ru>\r\n");
+    EXPECT_TRUE(data.contains(messageId));
+    EXPECT_EQ(data.remove(messageId),
               "Date: 04 Mar 2021 05:06:07 +0300\r\nFrom: \"a@b.ru\" <a@b.ru>\r\nReply-To: a@b.ru\r\n"
               "X-Priority: 2 (High)\r\nTo: <c@d.ruBcc: e@f.ru>\r\nSubject: Alarm\r\nMIME-Version: 1.0\r\n"
               "Content-type: text/plain; charset=\"UTF-8\"\r\nContent-Transfer-Encoding: 8bit\r\n\r\n..\r\n");
