@@ -21,6 +21,8 @@ constexpr auto kStopBudget = 1min;
 /// The operator hears of a sender that sends nothing for this long.
 constexpr auto kLongestWait = 5min;
 constexpr auto kNoticePeriod = 10min;
+/// A service may try for days to deliver an SMS, and nobody should call the fire brigade to yesterday's fire.
+constexpr auto kLongestUrgency = 1h;
 
 QString NameOf(s_ObjAddr object)
 {
@@ -78,7 +80,7 @@ bool Notifier::Send(const s_SendQueueItem& item)
     if (!KeepsSendLog())
         return false;
     const auto way = m_a_SendWays_FindWayForAddress(m_ways, item.wayGuid, item.recipient, WayUnderTest());
-    if (!way)
+    if (!way || (item.isEmergency && !way->m_ison))
         NoteMissingWay(item);
     if (!way || !way->m_ison)
         return false;
@@ -128,6 +130,7 @@ void Notifier::Stop()
         m_modemQueues->Waiting().Clear();
     StoreResults(kStopBudget);
     m_emergencies.clear();
+    m_acceptedEmergencies.clear();
 }
 
 bool Notifier::KeepsSendLog() const
@@ -192,7 +195,7 @@ void Notifier::StoreResults(std::chrono::milliseconds budget)
     WorkOffSlice(
         budget, [this] { return m_results.TakeOldest(); },
         [this](const s_smshttp_result& result) {
-            NoteOutcome(result.uid, result.status == kSendNotDelivered && result.idInService == kNoIdInService);
+            NoteReport(result);
             if (KeepsSendLog())
                 StoreSendResult(m_state.m_db, result);
         });
@@ -203,6 +206,21 @@ void Notifier::StoreResults(std::chrono::milliseconds budget)
             if (KeepsSendLog())
                 StoreModemAnswer(m_state.m_db, answer);
         });
+}
+
+void Notifier::NoteReport(const s_smshttp_result& report)
+{
+    const bool isLost = report.status == kSendNotDelivered;
+    if (report.status == kSendAccepted) {
+        if (const auto emergency = m_emergencies.extract(report.uid))
+            m_acceptedEmergencies[report.uid] = {emergency.mapped(), s_TickTimer(kLongestUrgency)};
+    } else if (report.idInService == kNoIdInService) {
+        NoteOutcome(report.uid, isLost);
+    } else if (const auto emergency = m_acceptedEmergencies.extract(report.uid); emergency && isLost) {
+        // An owner's phone may be off, but not this one.
+        if (const auto& [object, urgency] = emergency.mapped(); !urgency.IsExpired())
+            m_unsentEmergencies.Note(NameOf(object));
+    }
 }
 
 void Notifier::NoteOutcome(qint64 uid, bool isLost)

@@ -57,6 +57,7 @@ private:
     void HandOver(Channel channel, const s_SendingMessageContentAndStatus& record);
     void StoreResults(std::chrono::milliseconds budget);
     void AskDeliveryStatuses();
+    void NoteReport(const s_smshttp_result& report);
     void NoteOutcome(qint64 uid, bool isLost);
     void TellOperator();
     void TellOfUnsentEmergencies();
@@ -75,7 +76,9 @@ private:
     ToldOnce m_wrongAddresses;
     ToldOnce m_unsentEmergencies{1min};
     std::map<qint64, s_ObjAddr> m_emergencies; ///< Which a sender has, by their rows.
-    qint64 m_withoutRow = 0;                   ///< What the database has refused counts down from here.
+    /// Which an SMS service has accepted but not delivered yet.
+    std::map<qint64, std::pair<s_ObjAddr, s_TickTimer>> m_acceptedEmergencies;
+    qint64 m_withoutRow = 0; ///< What the database has refused counts down from here.
     std::function<void(const QString& text)> m_tellClients;
 
     SharedSendWays m_shared;

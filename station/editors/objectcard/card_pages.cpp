@@ -190,13 +190,18 @@ private:
 class CObjectEditor_widget_SMSR5T : public CardPage {
 public:
     CObjectEditor_widget_SMSR5T(const ObjectConfig& object, const s_SendWaysSetts& ways)
-        : CardPage("МЧС"), m_ways(ways), m_on(MakeCheck("rescueOn", "Включено", object.SMSR5T_ON)),
+        : CardPage("МЧС"), m_on(MakeCheck("rescueOn", "Включено", object.SMSR5T_ON)),
           m_alarms(MakeCheck("rescueAlarms", "тревожные", object.SMSR5T_A_ON)),
           m_alarmText(MakeEdit("rescueAlarmText", kTextLength, object.SMSR5T_A_TEXT)),
           m_fires(MakeCheck("rescueFires", "пожарные", object.SMSR5T_F_ON)),
           m_fireText(MakeEdit("rescueFireText", kTextLength, object.SMSR5T_F_TEXT))
     {
-        m_a_SendWays_FillCombo(ways, m_way, {object.SMSR5T_SENDWAY});
+        // Whoever switches the page on may overlook the rest of it, and a fire would be told to nobody.
+        const bool isUnset = !object.SMSR5T_ON && object.SMSR5T_SENDWAY.isNull();
+        m_fires->setChecked(object.SMSR5T_F_ON || isUnset);
+        m_a_SendWays_FillCombo(
+            ways, m_way,
+            {isUnset ? m_a_SendWays_GetGuidOfDefaultWay(ways, e_defaultness_byAddress) : object.SMSR5T_SENDWAY});
         auto* texts = new QGridLayout;
         texts->addWidget(MakeLabel({}, "Текст сообщения"), 0, 1);
         texts->addWidget(m_alarms, 1, 0);
@@ -211,7 +216,9 @@ public:
     CardCheck Store(ObjectConfig& object) const override
     {
         object.SMSR5T_ON = m_on->isChecked();
-        object.SMSR5T_SENDWAY = m_a_SendWays_GetGuidOfComboSelection(m_ways, m_way);
+        // Also a way that was deleted while the card was open: the object's next load puts the default one in its
+        // place.
+        object.SMSR5T_SENDWAY = m_way->currentData().toUuid();
         object.SMSR5T_A_ON = m_alarms->isChecked();
         object.SMSR5T_A_TEXT = m_alarmText->text().trimmed();
         object.SMSR5T_F_ON = m_fires->isChecked();
@@ -222,7 +229,6 @@ public:
 private:
     static constexpr int kTextLength = 255;
 
-    const s_SendWaysSetts& m_ways;
     QCheckBox* m_on;
     QComboBox* m_way = MakeCombo("rescueWay");
     QCheckBox* m_alarms;

@@ -253,6 +253,21 @@ TEST_F(NotifierTest, AnSmsIsAcceptedAndThenDelivered)
     EXPECT_EQ(service.requests.at(1).path, "/api/Sms/GetSmsStatus/4711000000000");
 }
 
+TEST_F(NotifierTest, TheOperatorHearsOfAnEmergencyThatTheServiceCouldNotDeliver)
+{
+    AnswerSms(R"({"id": 5})", R"({"status": 3})");
+    const QUuid way = SmsWay(kSmsProviderMts);
+    for (const auto& [isEmergency, delay] : {std::pair(false, 1min), {true, 2h}, {true, 1min}}) {
+        EXPECT_THAT(ui.Notices(), testing::IsEmpty());
+        notifier.Send({way, "Пожар", kPhone, {15, 2}, isEmergency});
+        ASSERT_TRUE(StatusBecomes(kSendAccepted));
+        clock.Advance(delay + 1s);
+        ASSERT_TRUE(StatusBecomes(kSendNotDelivered));
+        notifier.SmsHttp_UpdateQueueRows();
+    }
+    EXPECT_TRUE(ui.WasTold("СМС в МЧС не отправлены. Объекты: 15 / 2\n"));
+}
+
 TEST_F(NotifierTest, AnSmsWithoutAUsableReplyIsTriedOnceMoreAndDoesNotHoldUpTheNext)
 {
     QByteArrayList replies{R"({"id": null})", R"({"id": "7"})", "[1]", "<html>", R"({"id": 0})"};

@@ -4,6 +4,7 @@
 #include "station/editors/notifications/send_way_lists.h"
 #include "station/editors/objectcard/card_fields.h"
 #include "station/widgets/dialogs/info_dialog.h"
+#include "station/widgets/prompts.h"
 
 #include <QGridLayout>
 
@@ -77,9 +78,18 @@ bool CEditListDlg_SMSHTTPSERV::Apply()
         const RecipientFields& fields = m_recipients[index];
         AutoSendRecipient& recipient = m_props.recipients[index];
         m_props.Set(s_ObjFeedbackProps::RecipientFlag(index), fields.used->isChecked());
-        recipient.SetAddress(fields.address->text());
+        recipient.SetAddress(fields.address->text().trimmed());
         recipient.userNumber = qint32(fields.user->Clamped());
         recipient.SetKnownWay(m_a_SendWays_GetGuidOfComboSelection(m_ways, fields.way), m_ways);
+        if (!m_on->isChecked() || !fields.used->isChecked())
+            continue;
+        if (recipient.filter == s_MessFilter())
+            ShowInfo(this, "Фильтр пуст, получателю не придёт ничего: " + recipient.address);
+        const auto way = m_a_SendWays_ResolveWayForAddress(m_ways, recipient.wayGuid, recipient.address);
+        // A mail server of one's own may stand under a name without a dot.
+        if (!way || (way->m_sendtype == SendType::Mail) != recipient.address.contains('@'))
+            ShowInfo(this, "Нет способа отправки по адресу: " + recipient.address +
+                               "\n\nТелефон вводят без пробелов и дефисов. Способы задают на странице «Почта и SMS».");
     }
     return true;
 }

@@ -154,6 +154,9 @@ private:
             return;
         ShowCurrent();
         m_windows.RedrawMainWindow();
+        // Better now than at the first fire.
+        if (!m_state.IsClient() && m_emergencyOn->isChecked() && !m_a_IsPhoneNumber(m_emergencyPhone->text()))
+            TellError("МЧС может не получить СМС. Введите номер без пробелов и дефисов.");
     }
 
     QCheckBox* m_receiverOn = BindCheck("receiverOn", "включен", &Settings::m_IPReceiv_On);

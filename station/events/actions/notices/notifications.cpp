@@ -83,7 +83,7 @@ void CZorvanNView_SendObjectMessagesByATorSMTPServiceIfNeed(EventContext& contex
 std::optional<s_SendQueueItem> m_a_AlarmKindText_ForObject(const s_ProgramSettings& settings, quint16 code,
                                                            const CObjectCondition& object, s_ObjAddr address)
 {
-    if (!settings.m_SMSforR5T.m_ON || !object.SMSR5T_ON || object.SMSR5T_SENDWAY.isNull())
+    if (!settings.m_SMSforR5T.m_ON || !object.SMSR5T_ON)
         return std::nullopt;
     const auto [heading, isFire] = code == kOperFireSet ? kFireSetByOperator : DeviceCodeOf(code).emergency;
     if (!heading || !(isFire ? object.SMSR5T_F_ON : object.SMSR5T_A_ON))

@@ -1,5 +1,6 @@
 #include "station/editors/objectcard/feedback/feedback_dialog.h"
 #include "station/editors/objectcard/feedback/recipients_dialog.h"
+#include "station/notify/sendways/user_ways.h"
 #include "tests/support/widgets/modal_script.h"
 #include "tests/support/widgets/widget_driver.h"
 #include "tests/support/windows/screenshot.h"
@@ -81,10 +82,33 @@ TEST(RecipientsDialog, ASavedFilterOutlivesCancelAndAnUnknownWayBecomesTheRule)
     EXPECT_TRUE(props.recipients[3].filter.classes[80 - 1]);
     EXPECT_EQ(props.FBCK_FLAGS32, 0u);
 
+    script.Message("Нет способа отправки по адресу");
     Click(dialog, "ok");
     EXPECT_EQ(props.FBCK_FLAGS32, 0x8100u);
     EXPECT_EQ(props.recipients[3].userNumber, 7);
     EXPECT_EQ(props.recipients[3].wayGuid, m_a_SendWays_GetGuidOfDefaultWay(ways, e_defaultness_byAddress));
+}
+
+TEST(RecipientsDialog, TellsOfAWayThatIsSwitchedOffAndNotOfAMailServerWithAShortName)
+{
+    s_SendWaysSetts ways;
+    const QUuid way = m_a_SendWays_AddUserWay(ways);
+    ways[way].m_sendtype = SendType::Mail;
+    s_ObjFeedbackProps props;
+    props.Set(kFbckNotificationsOn, true);
+    props.Set(s_ObjFeedbackProps::RecipientFlag(0), true);
+    props.recipients[0].address = "ops@mailhost";
+    props.recipients[0].wayGuid = way;
+    props.recipients[0].filter.classes.set();
+
+    ModalScript script;
+    for (const bool isOn : {true, false}) {
+        ways[way].SetIsOn(isOn);
+        CEditListDlg_SMSHTTPSERV dialog(nullptr, props, ways);
+        if (!isOn)
+            script.Message("Нет способа отправки по адресу: ops@mailhost");
+        Click(dialog, "ok");
+    }
 }
 
 } // namespace

@@ -159,7 +159,7 @@ TEST_F(ObjectCard, EverythingTypedIsInTheDatabaseAndComesBackUnchanged)
         Find<QPlainTextEdit>(card, "description").setPlainText("Вход со двора.\nКлючи у сторожа.");
         PressKey(Find(card, "description"), Qt::Key_Escape);
         ASSERT_TRUE(card.isVisible());
-        CheckAll(card, {"debtor", "protectionOn", "jSeries", "calmTampers", "showTests", "fireMonOn", "rescueFires"});
+        CheckAll(card, {"debtor", "protectionOn", "jSeries", "calmTampers", "showTests", "fireMonOn", "rescueOn"});
         ChooseForZone(card, "zone2", "Входная зона");
         ChooseForZone(card, "zone3", "Пожарная зона");
         ChooseForZone(card, "zone3", "Обязательная для снятия");
@@ -189,10 +189,12 @@ TEST_F(ObjectCard, EverythingTypedIsInTheDatabaseAndComesBackUnchanged)
             Type(dialog, "ip", "10.0.0.7");
             Click(dialog, "ok");
         });
-        InDialog(card, "notifications", [](QWidget& dialog) {
+        InDialog(card, "notifications", [&](QWidget& dialog) {
             CheckAll(dialog, {"on", "used2"});
-            Type(dialog, "address2", "89001112233");
+            Type(dialog, "address2", " 89001112233 ");
             SaveScreenshot(dialog, "card-recipients");
+            script.Message("Фильтр пуст, получателю не придёт ничего: 89001112233");
+            script.Message("Нет способа отправки по адресу: 89001112233");
             Click(dialog, "ok");
         });
         auto& tabs = Find<QTabWidget>(card, "pages");
@@ -223,6 +225,8 @@ TEST_F(ObjectCard, EverythingTypedIsInTheDatabaseAndComesBackUnchanged)
     EXPECT_EQ(stored.m_TimeTable.Day(DayType::Monday), (s_SecurityScheduleDay{true, 22 * 60, 6 * 60 + 30, 40}));
     EXPECT_EQ(stored.FIREMON_LONGITUDE, "37.620000");
     EXPECT_EQ(stored.SMSR5T_F_TEXT, "Пожар");
+    EXPECT_TRUE(stored.SMSR5T_F_ON && restarted.m_a_SendWays.contains(stored.SMSR5T_SENDWAY))
+        << "no fire would be told";
     EXPECT_EQ(stored.m_CItemsList_RESPONSIBLE_PERSON.at(0).NAME, "Иванова");
     EXPECT_EQ(stored.m_CItemsList_OBJZ_ADD_EVE_NEW.at(1).onBreak.text, "Витрина");
     EXPECT_EQ(stored.OBX.at(0).text, "Клавиатура");
@@ -288,10 +292,14 @@ TEST_F(ObjectCard, WhatArrivesWhileTheCardIsOpenSurvivesTheSave)
     AddObject(kShop);
     Object(kShop).bObjectIsIgnored = true;
     Object(kShop).ZONE_SHUTDOWN_MASK = 0b0011;
+    const QUuid way = QUuid::createUuid();
+    data.m_a_SendWays[way] = {.m_GUID = way, .m_defaultness = e_defaultness_UserSet};
+    Object(kShop).SMSR5T_SENDWAY = way;
     RunCard(kShop, ObjectCardMode::Edit, [&](QWidget& card) {
         EXPECT_EQ(TextOf(card, "coordinates"), "Коодинаты не определены");
         Object(kShop).ma_AZM = 0x4;
         Object(kShop).bObjectIsIgnored = false;
+        data.m_a_SendWays.erase(way);
         Object(kShop).ZONE_SHUTDOWN_MASK = 0b1010; // From a lamp panel: zone 1 on, zone 4 off.
         ChooseForZone(card, "zone5", "-Отключить зону-");
         Object(kShop).Set(LampFlag::NotAcknowledged);
@@ -308,6 +316,7 @@ TEST_F(ObjectCard, WhatArrivesWhileTheCardIsOpenSurvivesTheSave)
     EXPECT_EQ(Object(kShop).ZONE_SHUTDOWN_MASK, 0b11010u);
     EXPECT_TRUE(Object(kShop).Has(LampFlag::NotAcknowledged));
     EXPECT_EQ(Object(kShop).CRD_LAT, 55.75f);
+    EXPECT_EQ(Object(kShop).SMSR5T_SENDWAY, way) << "without a way no fire would be told";
 
     RunCard(kShop, ObjectCardMode::Edit, [&](QWidget& card) {
         Object(kShop).bObjectIsIgnored = true; // A client's picture may be older than its own last save.

@@ -276,6 +276,8 @@ TEST(SettingsOfTheBasicEdition, GreyTheServicesThatItLacksAndKeepTheirValues)
     for (const char* service : {"receiverOn", "cabinetOn", "fireOn"})
         EXPECT_FALSE(Find(page, service).isEnabled()) << service;
 
+    ModalScript script;
+    script.Message("МЧС может не получить СМС");
     SetChecked(page, "emergencyOn", true);
     Click(page, "save");
     s_ProgramSettings stored;

@@ -421,7 +421,6 @@ TEST_F(ObjectMessages, HelpIsCalledToZonesWithoutABitAndTurnsBackOnceNoneBurns)
 {
     shop.m_bFireMonAbsent = false;
     shop.FIREMON_ISON = shop.SMSR5T_ON = shop.SMSR5T_F_ON = shop.SMSR5T_A_ON = true;
-    shop.SMSR5T_SENDWAY = QUuid::createUuid();
     shop.m_OffZones17to96.set(29);
     state.m_settings.m_SMSforR5T = {"+79001112233", true};
 
