@@ -114,6 +114,7 @@ std::optional<QImage> LoadPictureFromFile(const QString& path)
         return DrawMetafile(path);
     QImageReader reader(path);
     reader.setDecideFormatFromContent(true);
+    reader.setAutoTransform(true); // Telephones store how they were held.
     const QByteArray format = reader.format();
     // Qt's SVG plug-in opens any file that a picture names, and crashes on a picture that names itself.
     if (format.startsWith("svg"))

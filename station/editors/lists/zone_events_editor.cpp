@@ -19,6 +19,8 @@ struct MessageFields {
     {
         // A colour that has left the palette must be replaced knowingly.
         ComboSelectByItemData(color, message.color);
+        // Who tabs on to the next text and types it would silence the zone with a blank.
+        acknowledge->setFocusPolicy(Qt::ClickFocus);
     }
 
     QGroupBox* Group(const QString& title) const

@@ -105,6 +105,7 @@ CObjectEditorDialog::CObjectEditorDialog(QWidget* parent, const ObjectCardContex
         Lock(fields);
     connect(m_deviceType, qOverload<int>(&QComboBox::currentIndexChanged), this, [this] { OnDeviceTypeChosen(); });
 
+    m_typedAtOpening = Typed();
     ShowLiveData();
     m_liveData.Start(kLiveDataPeriod);
     if (IsUsablePlace(context.memory.window))
@@ -125,8 +126,12 @@ QGroupBox* CObjectEditorDialog::MakeIdentityGroup()
     m_partition = MakeNumberField("partition", 1, s_ObjAddr::kMaxPartition, m_record.m_Addr.RAZDEL);
     m_partition->setToolTip("Раздел");
     m_connected = MakeCheck("connected", "подключен", !object.bObjectIsIgnored);
-    m_name = MakeEdit("name", kTextLength, object.NAME);
-    m_address = MakeEdit("address", kTextLength, object.ADDRESS);
+    // Who tabs on to the name and types it would switch the object off with a blank.
+    m_connected->setFocusPolicy(Qt::ClickFocus);
+    if (m_record.m_EditorMode == ObjectCardMode::Add)
+        m_number->selectAll();
+    m_name = MakeEdit("name", 0, object.NAME);
+    m_address = MakeEdit("address", 0, object.ADDRESS);
     m_name->setCursorPosition(0);
     m_address->setCursorPosition(0);
     m_importance = MakeCombo("importance", {{"Обычный объект", kOrdinaryObject},
@@ -300,7 +305,11 @@ void CObjectEditorDialog::EnableListButtons()
 void CObjectEditorDialog::OnDeviceTypeChosen()
 {
     m_deviceTypeChanged = true;
-    m_zones->SetSettings(DefaultZones(SelectedDevice(), MayEditZones()));
+    const s_DeviceTypeItem device = SelectedDevice();
+    // Whoever has picked the wrong type gets the zones back with the right one.
+    m_zones->SetSettings(device.DEVICE_TYPE == m_record.m_Object.DEVICE_TYPE
+                             ? ZonesOfObject(device, m_record.m_Object, MayEditZones())
+                             : DefaultZones(device, MayEditZones()));
     EnableListButtons();
 }
 

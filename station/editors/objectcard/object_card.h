@@ -28,6 +28,8 @@ public:
 
     /// First tells the operator what is wrong with the object. Returns an `Outcome`.
     int exec() override;
+    /// Asks before it drops what has been typed, the lists' entries included.
+    void reject() override;
 
 private:
     // object_card.cpp: the controls.
@@ -51,6 +53,8 @@ private:
     bool CheckAndSaveToBase();
     CardCheck CheckIdentity() const;
     CardCheck StoreControls(s_ObjEditRequest& draft) const;
+    /// What would be stored; nothing where that would be refused.
+    std::optional<std::pair<ObjectConfig, ObjectIntervals>> Typed() const;
     bool ConfirmRenumbering(s_ObjAddr address);
     bool ShowRefusal(const CardRefusal& refusal);
 
@@ -74,6 +78,7 @@ private:
     const bool m_editable;
     QStringList m_openingNotes;
     bool m_deviceTypeChanged = false;
+    std::optional<std::pair<ObjectConfig, ObjectIntervals>> m_typedAtOpening;
     quint32 m_zonesOffAtOpening = 0;
 
     OptionBoxes m_options;

@@ -15,6 +15,7 @@
 #include "station/editors/objectcard/object_card.h"
 #include "station/objects/reference_data.h"
 #include "station/widgets/prompts.h"
+#include "station/widgets/widget_tools.h"
 
 #include <QFileInfo>
 
@@ -58,7 +59,7 @@ std::optional<QString> ChoosePictureFile(QWidget* parent)
     const QString folder =
         last.isEmpty() ? platform::InstallationFolder() : QFileInfo(platform::MapStoredPath(last)).path();
     auto path = ChooseFileToOpen(parent, "Выберите файл с изображением", folder,
-                                 {{"Все разрешённые файлы", "*.bmp;*.jpg;*.gif"},
+                                 {{"Все разрешённые файлы", "*.bmp;*.jpg;*.jpeg;*.png;*.gif"},
                                   {"файл BMP (*.bmp)", "*.bmp"},
                                   {"файл JPG (*.jpg)", "*.jpg"},
                                   {"файл GIF (*.gif)", "*.gif"},
@@ -93,6 +94,8 @@ void CObjectEditorDialog::AttachPicture()
         return;
     if (const Status saved = CheckObjectIsSaved(Objects(), m_record); !saved)
         return ShowInfo(this, saved.Reason());
+    if (!LoadPictureFromFile(*path))
+        return ShowWarning(this, "Не удалось загрузить\nЭтот файл не читается как изображение.");
     const Status stored =
         m_context.pictures.m_a_ObjPict_SetPictureFromFile(m_record.m_OldAddr, kMainPicture, *path, true);
     if (!stored)

@@ -43,6 +43,24 @@ int CObjectEditorDialog::exec()
     return result == Rejected ? Cancelled : result;
 }
 
+std::optional<std::pair<ObjectConfig, ObjectIntervals>> CObjectEditorDialog::Typed() const
+{
+    s_ObjEditRequest draft = m_record;
+    if (!TypedAddress() || StoreControls(draft))
+        return std::nullopt;
+    return std::pair(static_cast<const ObjectConfig&>(draft.m_Object), draft.m_Timers);
+}
+
+void CObjectEditorDialog::reject()
+{
+    if (m_editable && (Typed() != m_typedAtOpening || TypedAddress() != m_record.m_Addr)) {
+        const LampPanelHidden hidden(m_context.host);
+        if (!AskYesNo(this, "Изменения не сохранены. Закрыть карточку без них?", "КАРТОЧКА ОБЪЕКТА"))
+            return;
+    }
+    FormDialog::reject();
+}
+
 void CObjectEditorDialog::Finish(Outcome outcome)
 {
     if (isVisible())
@@ -112,6 +130,11 @@ CardCheck CObjectEditorDialog::CheckIdentity() const
 CardCheck CObjectEditorDialog::StoreControls(s_ObjEditRequest& draft) const
 {
     CObjectCondition& object = draft.m_Object;
+    // Cut off without a word, "кв. 162" would become "кв. 1".
+    for (QLineEdit* field : {m_name, m_address}) {
+        if (const int length = field->text().trimmed().size(); length > kTextLength)
+            return CardRefusal{field, QString("сократите текст до %1 знаков, сейчас %2").arg(kTextLength).arg(length)};
+    }
     if (CardCheck refusal = m_intervals->Store(draft.m_Timers))
         return refusal;
     for (const CardPage* page : m_pages) {
@@ -122,8 +145,8 @@ CardCheck CObjectEditorDialog::StoreControls(s_ObjEditRequest& draft) const
     const s_DeviceTypeItem device = SelectedDevice();
     draft.m_Addr = TypedAddress().value();
     object.bObjectIsIgnored = !m_connected->isChecked();
-    object.NAME = StoredCardText(m_name->text(), kTextLength);
-    object.ADDRESS = StoredCardText(m_address->text(), kTextLength);
+    object.NAME = StoredCardText(m_name->text().trimmed(), kTextLength);
+    object.ADDRESS = StoredCardText(m_address->text().trimmed(), kTextLength);
     object.CHANCTRL_ON = quint8(ComboGetSelectedItemData(m_importance));
     object.DEVICE_TYPE = device.DEVICE_TYPE;
     object.M_BIS_J_SERIES = m_jSeries->isChecked();

@@ -32,6 +32,7 @@ void ObjCond_ResetForNew(CObjectCondition& object)
     object.bObjectIsIgnored = false;
     object.m_CItemsList_RESPONSIBLE_PERSON.clear();
     object.m_CItemsList_IMEI_OF_OBJECT.clear();
+    object.m_CItemsList_OBJZ_ADD_EVE_NEW.clear();
     object.USERSBLACKLIST.reset();
     object.JOINED_OBJECTZ.clear();
     object.OBX.clear();

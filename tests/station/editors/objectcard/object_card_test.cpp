@@ -254,6 +254,7 @@ TEST_F(ObjectCard, ARefusedCardChangesNothing)
         {"number", "13", "объект 13 / 1  уже есть в базе данных"},
         {"partition", "257", "раздел объекта должен быть = 1...16"},
         {"group", "51", "задайте группу объекта от 1 до 50"},
+        {"address", QString(101, u'1'), "сократите текст до 100 знаков"},
         {"accessSeconds", "1", "задержка на снятие"},
         {"technician", "0", "задайте номер техника от 1 до 32"},
         {"partitionCount", "17", "задайте количество разделов от 0 до 16"},
@@ -328,8 +329,10 @@ TEST_F(ObjectCard, WhatArrivesWhileTheCardIsOpenSurvivesTheSave)
 TEST_F(ObjectCard, ListsAndPicturesWaitForTheSavedTypeAndNumber)
 {
     AddObject(kShop);
-    const QString picture = platform::InstallationPath("plan.bmp");
-    ASSERT_TRUE(platform::ReplaceFile(picture, "BM plan"));
+    const QString picture = platform::InstallationPath("plan.png");
+    ASSERT_TRUE(QImage(2, 2, QImage::Format_RGB32).save(picture));
+    const QString scan = platform::InstallationPath("scan.pdf");
+    ASSERT_TRUE(platform::ReplaceFile(scan, "%PDF-1.4"));
     RunCard(kShop, ObjectCardMode::Edit, [&](QWidget& card) {
         auto& types = Find<QComboBox>(card, "deviceType");
         ComboSelectByItemData(&types, kDeviceType4p2);
@@ -345,12 +348,46 @@ TEST_F(ObjectCard, ListsAndPicturesWaitForTheSavedTypeAndNumber)
         Click(card, "attachPicture");
         Type(card, "number", "14");
         Click(card, "showPicture");
+        script.File(scan).Message("не читается как изображение");
+        Click(card, "attachPicture");
         PressKey(card, Qt::Key_Return);
+        script.Message("Закрыть карточку без них?", QMessageBox::No);
+        PressKey(card, Qt::Key_Escape);
+        EXPECT_TRUE(card.isVisible());
+        script.Message("Закрыть карточку без них?", QMessageBox::Yes);
         PressKey(card, Qt::Key_Escape);
     });
     EXPECT_EQ(host.pictureShown, kShop);
-    EXPECT_EQ(m_a_ObjPict_ReadFileToVector(kShop, 0), QByteArray("BM plan"));
+    EXPECT_EQ(m_a_ObjPict_ReadFileToVector(kShop, 0), *platform::ReadFile(picture));
     EXPECT_NE(Object(kShop).DEVICE_TYPE, kDeviceType4p2);
+}
+
+TEST_F(ObjectCard, ATypedNumberOrAnEndThatIsTooLongIsNotDroppedWithoutAsking)
+{
+    AddObject(kShop);
+    Object(kShop).ADDRESS = QString(100, u'1');
+    RunCard(kShop, ObjectCardMode::Edit, [&](QWidget& card) {
+        Type(card, "number", "14");
+        script.Message("Закрыть карточку без них?", QMessageBox::No);
+        PressKey(card, Qt::Key_Escape);
+        Type(card, "number", "12");
+        Type(card, "address", QString(101, u'1'));
+        script.Message("Закрыть карточку без них?", QMessageBox::Yes);
+        PressKey(card, Qt::Key_Escape);
+    });
+}
+
+TEST_F(ObjectCard, AWrongDeviceTypeThatIsCorrectedLeavesTheZones)
+{
+    AddObject(kShop);
+    Object(kShop).ZONE_FIRE_MASK = 1;
+    RunCard(kShop, ObjectCardMode::Edit, [&](QWidget& card) {
+        auto& types = Find<QComboBox>(card, "deviceType");
+        ComboSelectByItemData(&types, kDeviceType4p2);
+        ComboSelectByItemData(&types, Object(kShop).DEVICE_TYPE);
+        Click(card, "apply");
+    });
+    EXPECT_EQ(Object(kShop).ZONE_FIRE_MASK, 1u);
 }
 
 TEST_F(ObjectCard, WhatAColleagueRenumbersMeanwhileGetsNeitherAPictureNorALostLink)

@@ -104,6 +104,7 @@ TEST(ObjectTemplate, KeepsTheEquipmentAndDropsTheCustomerAndTheState)
     object.Set(ObjectOption::Debtor);
     ObjItemsMap_Put4(object.m_CItemsList_IMEI_OF_OBJECT, {355000000000001, true});
     ItemsMap32_Put(object.m_CItemsList_RESPONSIBLE_PERSON, {.NAME = "Иванов"});
+    object.m_CItemsList_OBJZ_ADD_EVE_NEW[3] = {.ZONE = 3, .onBreak = {"Касса"}};
     object.m_FeedBackProps.recipients[2].SetAddress("a@b.ru");
     EXPECT_EQ(ObjCond_DescriptionText(object).simplified(), "Склад Иванов a@b.ru 355000000000001");
 
