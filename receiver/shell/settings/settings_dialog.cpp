@@ -56,6 +56,8 @@ CSettingsDialog::CSettingsDialog(QWidget* parent, s_settings& settings, bool fil
     SetFocusOrder();
     resize(770, 586);
     FillFromSettings();
+    StoreToSettings();
+    m_opened = m_settings.ToVariantMap();
 }
 
 QWidget* CSettingsDialog::MakeRulesTab()
@@ -130,6 +132,15 @@ void CSettingsDialog::accept()
     m_settings.keys = m_live.keys;
     m_live = m_settings;
     QDialog::accept();
+}
+
+void CSettingsDialog::reject()
+{
+    StoreToSettings();
+    if (m_settings.ToVariantMap() == m_opened ||
+        QMessageBox::question(this, windowTitle(), "Изменения не сохранены. Закрыть настройки без них?",
+                              QMessageBox::Yes | QMessageBox::No, QMessageBox::No) == QMessageBox::Yes)
+        QDialog::reject();
 }
 
 void CSettingsDialog::FillFromSettings()

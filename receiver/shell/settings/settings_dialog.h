@@ -20,6 +20,8 @@ public:
     CSettingsDialog(QWidget* parent, s_settings& settings, bool fileIsUnreadable = false);
 
     void accept() override;
+    /// Asks first when something has changed: a rule that its editor has saved still goes with the dialog.
+    void reject() override;
 
 private:
     QWidget* MakeRulesTab();
@@ -35,6 +37,7 @@ private:
 
     s_settings& m_live;
     s_settings m_settings;
+    QVariantMap m_opened; ///< As the dialog first showed them.
     const bool m_fileWasUnreadable;
     CommonPage* const m_common;
     QToolButton* const m_addRule;

@@ -131,6 +131,14 @@ void SavedPage::SetChanged(bool changed)
     EnableControls();
 }
 
+bool SavedPage::MayDropChanges()
+{
+    if (!HasChanges())
+        return true;
+    const LampPanelAway away(*this);
+    return AskYesNo(&m_sheet, "Изменения не сохранены. Продолжить без них?");
+}
+
 bool SavedPage::RequireSaved()
 {
     if (!m_changed)

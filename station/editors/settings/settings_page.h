@@ -71,6 +71,11 @@ private:
 
 /// A page whose controls change nothing until "Сохранить изменения".
 class SavedPage : public SettingsPage {
+public:
+    bool HasChanges() const { return m_changed && MaySave(); }
+    /// Asks before what has been typed is lost.
+    bool MayDropChanges();
+
 protected:
     using SettingsPage::SettingsPage;
 

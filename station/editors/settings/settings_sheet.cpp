@@ -47,7 +47,7 @@ bool IsOffered(const Tab& tab, const StationState& state)
 
 CProp_ertiesTabDialog::CProp_ertiesTabDialog(QWidget* parent, StationRuntime& runtime, SettingsWindows& windows,
                                              Mode mode)
-    : FormDialog(parent, "settingsSheet", "СПРАВОЧНИКИ"), m_tabs(new QTabWidget)
+    : FormDialog(parent, "settingsSheet", "СПРАВОЧНИКИ"), m_runtime(runtime), m_tabs(new QTabWidget)
 {
     m_tabs->setObjectName("tabs");
     m_tabs->setUsesScrollButtons(false);
@@ -69,6 +69,17 @@ CProp_ertiesTabDialog::CProp_ertiesTabDialog(QWidget* parent, StationRuntime& ru
 
 void CProp_ertiesTabDialog::reject()
 {
-    if (m_tabs->isEnabled())
-        FormDialog::reject();
+    if (!m_tabs->isEnabled())
+        return;
+    // A pending restart waits for no answer: until then the station receives nothing.
+    for (int tab = 0; tab < m_tabs->count() && !m_runtime.IsRestartPending(); ++tab) {
+        auto* page = dynamic_cast<SavedPage*>(m_tabs->widget(tab));
+        if (!page || !page->HasChanges())
+            continue;
+        m_tabs->setCurrentIndex(tab);
+        if (!page->MayDropChanges())
+            return;
+        break;
+    }
+    FormDialog::reject();
 }

@@ -7,7 +7,7 @@ class QTabWidget;
 class StationRuntime;
 
 /// "СПРАВОЧНИКИ": the station's settings and its small reference tables, one tab each. Which tabs there are depends on
-/// the configurator operator's rights. Closing discards whatever a page has not saved.
+/// the configurator operator's rights. Closing asks before it discards what a page has not saved.
 ///
 ///     CProp_ertiesTabDialog(this, runtime, windows, CProp_ertiesTabDialog::Mode::AllSettings).Run();
 ///     if (runtime.IsRestartPending())
@@ -24,5 +24,6 @@ public:
     void reject() override;
 
 private:
+    StationRuntime& m_runtime;
     QTabWidget* m_tabs;
 };

@@ -150,8 +150,7 @@ TEST_F(MainWindow, SaysThatTheSettingsCannotBeReadAndSavesNoneWithoutAPortUnaske
             Click(dialog, "saveBtn");
             EXPECT_TRUE(dialog.isVisible());
             Type(dialog, "Common_udp_3_port", QString::number(m_port));
-            if (button == QString("saveBtn"))
-                m_script.Message("default_adminpass", QMessageBox::Yes);
+            m_script.Message(button == QString("saveBtn") ? "default_adminpass" : "не сохранены", QMessageBox::Yes);
             Click(dialog, button);
         });
         Click(window, "mainMenuSettings");
@@ -248,6 +247,10 @@ TEST_F(MainWindow, CancelUndoesARuleActionAndAFailedSaveIsReported)
         m_script.Dialog([](QWidget& editor) { Click(editor, "bn_save"); });
         Click(dialog, "buttonAddRule");
         EXPECT_EQ(m_settings.ToVariantMap(), before);
+        m_script.Message("не сохранены", QMessageBox::No);
+        Click(dialog, "cancelBtn");
+        EXPECT_TRUE(dialog.isVisible());
+        m_script.Message("не сохранены", QMessageBox::Yes);
         Click(dialog, "cancelBtn");
     });
     EXPECT_EQ(m_settings.ToVariantMap(), before);

@@ -73,11 +73,14 @@ private:
     /// Keeps what the operator has chosen for the recipients.
     void ShowChangedWays(const QUuid& selected)
     {
+        const bool hadChanges = HasChanges();
         const s_SendWaysSetts ways = Ways();
         m_a_SendWays_FillListBox(ways, m_list, selected);
         for (QComboBox* combo : {m_technicianWay, m_teamsWay})
             m_a_SendWays_FillCombo(ways, combo, {m_a_SendWays_GetGuidOfComboSelection(ways, combo)});
-        SetChanged(true);
+        SetChanged(hadChanges);
+        // The ways are stored already, but saving also has the modem's port reopened.
+        SaveButton()->setEnabled(true);
     }
 
     bool StoreWays(const std::function<void(s_SendWaysSetts&)>& change)
@@ -125,6 +128,9 @@ private:
         if (const auto way = RunWayEditor(Ways())) {
             StoreWays([&](s_SendWaysSetts& ways) { ways[way->m_GUID] = *way; });
             ShowChangedWays(way->m_GUID);
+            const QString users = NamesOfSendWayUsers(m_data.m_Objects, m_data.m_a_SendWays, way->m_GUID);
+            if (!way->IsOn() && !users.isEmpty())
+                Tell("Способ отключен. Сообщения не получат те, кто им пользуется:\n" + users);
         }
     }
 
@@ -162,6 +168,7 @@ private:
             !StoreWays([&](s_SendWaysSetts& ways) { ReplaceUserWay(ways, guid, successor); }))
             return;
         for (QComboBox* combo : {m_technicianWay, m_teamsWay}) {
+            const QSignalBlocker stored(combo);
             if (combo->currentData().toUuid() == guid)
                 combo->setCurrentIndex(combo->findData(successor));
         }
@@ -183,6 +190,7 @@ private:
             items.insert(items.begin(), {"Сделать по умолчанию для ПОЧТЫ", int(DefaultAssignment::ForMail)});
         if (const auto chosen = ChooseFromPopup(&m_sheet, items, m_list->viewport()->mapToGlobal(point))) {
             m_newDefaults[DefaultAssignment(*chosen)] = way->m_GUID;
+            SetChanged(true);
             ShowChangedWays(way->m_GUID);
         }
     }
@@ -215,7 +223,7 @@ private:
             SetReferentOfRule(ways, e_defaultness_ForGBR, m_a_SendWays_GetGuidOfComboSelection(ways, m_teamsWay));
         };
         s_ProgramSettings settings = m_state.m_settings;
-        settings.m_technicsAddress = m_address->text();
+        settings.m_technicsAddress = m_address->text().trimmed();
         settings.m_technicsFilter = m_filter;
         if (!StoreWays(setRecipientWays) || !StoreSettings(settings))
             return;

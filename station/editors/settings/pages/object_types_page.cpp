@@ -58,6 +58,8 @@ private:
     void FollowGrid()
     {
         if (const auto type = CurrentRowKey(*m_grid); type && *type != m_shown) {
+            if (!MayDropChanges())
+                return ShowRowOfKey(*m_grid, m_shown);
             m_shown = qint16(*type);
             ShowCurrent();
         }
@@ -82,7 +84,7 @@ private:
 
     void Create()
     {
-        if (!RequireEditPermission(Action::CreateObjectType))
+        if (!RequireEditPermission(Action::CreateObjectType) || !MayDropChanges())
             return;
         const LampPanelAway away(*this);
         const auto name = AskString(&m_sheet, {}, "Имя нового типа объекта", kObjectTypeNameLength);

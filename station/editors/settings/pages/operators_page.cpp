@@ -143,6 +143,8 @@ private:
     void FollowGrid()
     {
         if (const auto number = CurrentRowKey(*m_grid); number && *number != m_shown) {
+            if (!MayDropChanges())
+                return ShowRowOfKey(*m_grid, m_shown);
             m_shown = quint16(*number);
             ShowCurrent();
         }
@@ -195,6 +197,8 @@ private:
 
     void Create()
     {
+        if (!MayDropChanges())
+            return;
         const LampPanelAway away(*this);
         const auto name = AskString(&m_sheet, {}, "Имя нового оператора", kOperatorNameLength);
         if (!name)

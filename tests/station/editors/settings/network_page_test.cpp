@@ -128,11 +128,14 @@ TEST_F(SettingsSheet, BecomingAClientEndsTheServersWorkAndWritesNoTable)
 
     // The password is kept through a save that did not touch it.
     SetChecked(page, "editingOnly", true);
-    script.Message("требуют перезапуска", QMessageBox::Yes);
+    script.Message("требуют перезапуска", QMessageBox::No);
     Click(page, "save");
     const s_ProgramSettings stored = StoredSettings();
     EXPECT_EQ(stored.GetWorkStation(), 2);
     EXPECT_TRUE(stored.m_bEdiObjectsOnly_dntshow__log_Nmessz);
     EXPECT_THAT((QStringList{stored.m_netClientAddress, stored.GetNetLogin(), stored.GetNetPassword()}),
                 ElementsAre("10.0.0.1", "пост#2", "a#b"));
+
+    Type(page, "login", "другой");
+    EXPECT_TRUE(sheet->close()) << "no question holds up the restart";
 }

@@ -74,6 +74,9 @@ TEST_F(SettingsSheet, FitsTheScreenAndDiscardsWhatWasNotSaved)
     PressKey(Find(Page("common"), "dialProgram"), Qt::Key_Escape);
     EXPECT_TRUE(sheet->isVisible());
 
+    script.Message("Изменения не сохранены", QMessageBox::No);
+    EXPECT_FALSE(sheet->close());
+    script.Message("Изменения не сохранены", QMessageBox::Yes);
     EXPECT_TRUE(sheet->close());
     EXPECT_EQ(data.m_a_ObjGroups, groups);
     EXPECT_FALSE(state.m_workstations.AnyEnabled());

@@ -1,4 +1,5 @@
 #include "station/database/maintenance.h"
+#include "station/editors/settings/page_controls.h"
 #include "station/objects/event_codes.h"
 #include "station/objects/storage/mess_type_storage.h"
 #include "station/objects/storage/reference_rows.h"
@@ -72,6 +73,24 @@ TEST_F(SettingsSheet, AnOperatorIsCreatedChangedDeletedAndCreatedAgain)
     EXPECT_FALSE(windows.lampPanelHidden);
 }
 
+TEST_F(SettingsSheet, AnOperatorsPasswordIsNotDroppedWithoutAsking)
+{
+    QWidget& page = Page("operators");
+    WillEnter({{"text", "Иванова"}});
+    Click(page, "new");
+    const int number = data.m_a_Operators.begin()->first;
+    Type(page, "password", "anna");
+    script.Message("Изменения не сохранены", QMessageBox::No);
+    Click(page, "new");
+    script.Message("Изменения не сохранены", QMessageBox::No);
+    SelectKey(GridOf(page), state.m_configuratorOperator.number);
+    EXPECT_EQ(CurrentRowKey(GridOf(page)), number);
+
+    script.Message("оператора: Иванова", QMessageBox::Yes);
+    Click(page, "save");
+    EXPECT_TRUE(data.m_a_Operators.at(quint16(number)).CheckPassword("anna"));
+}
+
 TEST_F(SettingsSheet, TheConfiguratorOperatorChangesOnlyHisNameAndPassword)
 {
     const quint32 rights = state.m_configuratorOperator.rights;
@@ -99,6 +118,7 @@ TEST_F(SettingsSheet, NobodyLocksTheLastChiefOut)
         script.Message("Действительно ли", QMessageBox::Yes).Message("Имя оператора не может быть пустым");
         Click(page, "save");
     }
+    script.Message("Изменения не сохранены", QMessageBox::Yes);
     WillEnter({{"text", "Заместитель"}});
     Click(page, "new");
 
@@ -120,6 +140,8 @@ TEST_F(SettingsSheet, ObjectTypesTakeFreedNumbersAndOneInUseStays)
     WillEnter({{"text", "Склад"}});
     Click(page, "new");
     Type(page, "name", QString(60, u'я'));
+    script.Message("Изменения не сохранены", QMessageBox::No);
+    Click(page, "new");
     script.Message("типа объекта: Склад", QMessageBox::Yes);
     Click(page, "save");
     EXPECT_EQ(other.Follow().m_a_ObjectTypes.at(type), QString(50, u'я'));
@@ -356,5 +378,9 @@ TEST_F(SettingsSheet, SendWaysAreWrittenAtOnceAndTheirRolesOnSave)
     list.setCurrentRow(before);
     script.Message("этим пользуются:\nПо умолчанию для СМС");
     Click(page, "deleteWay");
+    script.Dialog([](QWidget& editor) { Click(editor, "ok"); }).Message("Сообщения не получат те");
+    emit list.itemDoubleClicked(list.currentItem());
+    QCoreApplication::processEvents();
     EXPECT_EQ(ruleOf(e_defaultness_ForSms), "Второй");
+    EXPECT_TRUE(sheet->close()) << "nothing is unsaved";
 }
