@@ -80,7 +80,7 @@ std::size_t ReceiverEngine::Stop()
     deliver();
     m_threads->StopLinks();
 
-    const std::size_t undelivered = m_handOver->PendingCount() + m_shared->stationQueue.Size();
+    const std::size_t undelivered = PendingCount();
     if (wasRunning) {
         LogUndelivered("the station", undelivered);
         LogUndelivered("the other receiver", m_shared->relayBuffer.Size());
@@ -103,7 +103,7 @@ bool ReceiverEngine::IsPending(quint64 messageNumber) const
 
 std::size_t ReceiverEngine::PendingCount() const
 {
-    return m_handOver->PendingCount();
+    return m_handOver->PendingCount() + m_shared->stationQueue.Size();
 }
 
 s_receiver_status ReceiverEngine::StatusSnapshot() const
@@ -194,7 +194,7 @@ bool ReceiverEngine::IsShutOut() const
         return std::ranges::any_of(status.tcp, state) || std::ranges::any_of(status.udp, state);
     };
     return hasAny(&s_device_server_status::refused) && !hasAny(&s_device_server_status::listening) &&
-           PendingCount() == 0 && m_shared->stationQueue.Size() == 0;
+           PendingCount() == 0;
 }
 
 void ReceiverEngine::RunHandOver()

@@ -204,10 +204,24 @@ void CMainWindow_ipreceiver::BringBack()
 
 void CMainWindow_ipreceiver::exitFromApp()
 {
+    if (!MayExit())
+        return;
     m_exitRequested = true;
     m_trayIcon->hide();
     close();
     emit Exited();
+}
+
+/// The devices have forgotten what waits here.
+bool CMainWindow_ipreceiver::MayExit()
+{
+    const std::size_t waiting = m_engine.PendingCount();
+    return waiting == 0 || m_engine.StatusSnapshot().stationConnected ||
+           QMessageBox::question(this, windowTitle(),
+                                 QString("Станция Zorvan3+ не на связи и не получила сообщений: %1. "
+                                         "Если завершить приёмник сейчас, они пропадут!\n\nЗавершить приёмник?")
+                                     .arg(waiting),
+                                 QMessageBox::Yes | QMessageBox::No, QMessageBox::No) == QMessageBox::Yes;
 }
 
 void CMainWindow_ipreceiver::showSettingsDialog()

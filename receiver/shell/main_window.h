@@ -42,6 +42,7 @@ private:
     void TriggerTrayClick(QSystemTrayIcon::ActivationReason reason);
     void BringBack();
     void exitFromApp();
+    bool MayExit();
     void showSettingsDialog();
     void UpdateStatusLamps();
     void ShowRefusedPorts(const s_receiver_status& status);

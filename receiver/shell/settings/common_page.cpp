@@ -135,10 +135,10 @@ void CommonPage::StoreToSettings(s_settings& settings) const
         const PortRow& row = m_ports[i];
         PortEntry(common, i) = {row.on->isChecked(), PortIn(*row.port), ComboRuleGuid(*row.rule, settings.security)};
     }
-    settings.station = {m_stationHost->text(), PortIn(*m_stationPort)};
+    settings.station = {m_stationHost->text().trimmed(), PortIn(*m_stationPort)};
     common.fendix4tech_port = PortIn(*m_toolPort);
     common.RetrToIpReceiver_ison = m_relayOn->isChecked();
-    common.RetrToIpReceiver_host = m_relayHost->text();
+    common.RetrToIpReceiver_host = m_relayHost->text().trimmed();
     common.RetrToIpReceiver_port = PortIn(*m_relayPort);
     common.in_tcp_udp_messages_max_count =
         std::clamp(m_maxMessages->text().toUInt(), kMinMessageCount, kMaxMessageCount);

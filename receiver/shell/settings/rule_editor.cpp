@@ -110,6 +110,16 @@ void s_kyrel_security_item_editor::accept()
         QMessageBox::warning(this, windowTitle(), "Пароль администратора должен быть числом от 0 до 4294967295.");
         return;
     }
+    s_number_ranges groups;
+    groups.ParseNumberRanges(m_groups->text());
+    if (groups.ranges.empty()) {
+        m_tabs->setCurrentIndex(0);
+        m_groups->setFocus();
+        QMessageBox::warning(this, windowTitle(),
+                             "С таким фильтром ID групп приёмник не примет ни одного прибора. Укажите группы, "
+                             "например 0 или 0-99.");
+        return;
+    }
     StoreToRule();
     QDialog::accept();
 }

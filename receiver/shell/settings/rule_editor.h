@@ -18,7 +18,7 @@ public:
     /// As edited, once the dialog has been accepted.
     const s_kyrel_security_rule& Rule() const { return m_rule; }
 
-    /// Refuses without a password: saved as 0, it would lock out every device of the rule.
+    /// Refuses without a password, saved as 0, or without groups: either would lock out every device of the rule.
     void accept() override;
 
 private:

@@ -419,6 +419,20 @@ TEST_F(MainWindow, WithoutATrayItStaysReachableUntilTheOperatorExits)
     EXPECT_EQ(exits, 1);
 }
 
+TEST_F(MainWindow, AsksBeforeItExitsWithWhatTheStationHasNotTaken)
+{
+    Start();
+    DeviceLine line(Kind::Tcp, m_port);
+    ASSERT_TRUE(Report(line, {ZoneEvent(12, kZoneViolated, 5)}));
+    ASSERT_TRUE(AwaitText("messages_for_zorvan", "Zorvan3: 1"));
+    m_script.Message("не получила сообщений: 1", QMessageBox::No);
+    Click(m_window, "mainMenuExit");
+    EXPECT_TRUE(m_window.isVisible());
+    m_script.Message("пропадут", QMessageBox::Yes);
+    Click(m_window, "mainMenuExit");
+    EXPECT_FALSE(m_window.isVisible());
+}
+
 TEST_F(MainWindow, GoesToTheTrayAndComesBackAsItWas)
 {
     m_window.tray = true;

@@ -61,7 +61,7 @@ TEST(SettingsDialog, EveryFieldReachesItsSettingAndComesBack)
         Click(dialog, name);
     const std::pair<const char*, const char*> typed[] = {{"Common_tcp_6_port", "70001"},
                                                          {"Common_udp_1_port", "6x5535"},
-                                                         {"Zorvan_host", "station"},
+                                                         {"Zorvan_host", " station "},
                                                          {"Zorvan_port", "1"},
                                                          {"fendix4tech_port", ""},
                                                          {"in_tcp_udp_messages_max_count", "1000000"},
@@ -72,7 +72,7 @@ TEST(SettingsDialog, EveryFieldReachesItsSettingAndComesBack)
     for (const auto& [name, text] : typed)
         Type(dialog, name, text);
     Find<QGroupBox>(dialog, "RetrToIpReceiver_ison").setChecked(true);
-    Type(dialog, "RetrToIpReceiver_host", "spare");
+    Type(dialog, "RetrToIpReceiver_host", "spare ");
     Type(dialog, "RetrToIpReceiver_port", "2");
     Select(dialog, "m_kyr2000_communication_com_rate", "9600");
     Select(dialog, "m_cid_assemb_par1__editor", "Раздел 'Кирел'");
@@ -229,7 +229,7 @@ TEST(RuleEditor, EveryFieldReachesTheRuleAndComesBack)
     EXPECT_EQ(again.Rule(), rule);
 }
 
-TEST(RuleEditor, DoesNotSaveWithoutANumberForAPassword)
+TEST(RuleEditor, SavesNeitherPasswordNorGroupsThatLockOutEveryDevice)
 {
     s_kyrel_security_item_editor editor(nullptr, {});
     ShowWindow(editor);
@@ -242,6 +242,15 @@ TEST(RuleEditor, DoesNotSaveWithoutANumberForAPassword)
     Click(editor, "bn_save");
     EXPECT_TRUE(editor.isVisible());
     EXPECT_EQ(editor.Rule().adminpass, kDefaultAdminPassword);
+
+    Type(editor, "adminpass", "777");
+    for (const char* groups : {"", "1-2-3"}) {
+        Type(editor, "groups", groups);
+        script.Message("ID групп");
+        Click(editor, "bn_save");
+        EXPECT_TRUE(editor.isVisible());
+    }
+    EXPECT_TRUE(editor.Rule().AdmitsGroup(0));
 }
 
 TEST(RuleEditor, AddsReplacesAndDeletesPairsOfCodes)
