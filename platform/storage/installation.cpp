@@ -48,9 +48,7 @@ QString MapStoredPath(const QString& storedPath)
 
 QByteArray InstallationIdentity()
 {
-    QByteArray machine = QSysInfo::machineUniqueId();
-    if (machine.isEmpty())
-        machine = QSysInfo::machineHostName().toUtf8();
+    const QByteArray machine = QSysInfo::machineUniqueId() + '\n' + QSysInfo::machineHostName().toUtf8();
     return QCryptographicHash::hash(machine + '\n' + InstallationFolder().toUtf8(), QCryptographicHash::Sha256)
         .left(16);
 }

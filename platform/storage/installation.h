@@ -20,7 +20,8 @@ Status CreateInstallationFolder();
 /// Empty for any other folder of a Windows computer: it is nowhere here.
 QString MapStoredPath(const QString& storedPath);
 
-/// Sixteen bytes that differ between machines and between the installations of one machine, and never change.
+/// Sixteen bytes that differ between machines, also between one and its renamed copy, and between the installations of
+/// one machine. They change only with the names of the machine and the folder.
 QByteArray InstallationIdentity();
 
 } // namespace platform

@@ -34,7 +34,7 @@ bool IsFromDevice(const s_parsed_message& message)
 /// A command frame does not count: a stranger can send back the one that prompted him.
 bool IsValid(const ParsedPacket& packet)
 {
-    return packet.answer28 || !packet.rawData.isEmpty() ||
+    return packet.answer28 || !packet.rawData.isEmpty() || packet.hasBeenHere ||
            !std::ranges::all_of(packet.messages, &s_parsed_message::m_skip_mark);
 }
 
@@ -45,7 +45,8 @@ DeviceIntake::DeviceIntake(s_shared_state& shared, s_device_sessions& sessions, 
       m_refreshTimer(s_TickTimer::Expired(kRefreshPeriod)),
       m_junkBytes(PortSubject(transport, serverNumber, "gave up bytes that are no valid packet")),
       m_refusedGroups(
-          PortSubject(transport, serverNumber, "refused messages of a group that its security rule does not admit"))
+          PortSubject(transport, serverNumber, "refused messages of a group that its security rule does not admit")),
+      m_refusedPackets(PortSubject(transport, serverNumber, "refused packets with an entry that it cannot read"))
 {
 }
 
@@ -56,6 +57,7 @@ bool DeviceIntake::RefreshSettings()
     ++m_refreshCount;
     m_junkBytes.LogIfDue();
     m_refusedGroups.LogIfDue();
+    m_refusedPackets.LogIfDue();
 
     const auto published = FindServerPortSetting(m_shared.commonSettings.Get(), m_serverNumber, m_transport);
     const auto previous = std::exchange(m_setting, published.value_or(s_server_port_setting{}));
@@ -92,8 +94,10 @@ s_decode_result DeviceIntake::TakePacket(const QByteArray& bytes, std::chrono::m
     if (const auto refused = std::erase_if(packet.messages, [this](const auto& message) { return !Admits(message); }))
         m_refusedGroups.Add(refused, origin.host);
     // Only '(' packets have refused entries, and one of them refuses the whole packet.
-    if (std::erase_if(packet.messages, [](const auto& message) { return message.m_not_message_mark; }) > 0)
+    if (std::erase_if(packet.messages, [](const auto& message) { return message.m_not_message_mark; }) > 0) {
         packet.answer28->m_status = Answer28Status::Refused;
+        m_refusedPackets.Add(1, origin.host);
+    }
 
     Items items = MakeItems(packet, bytes, origin);
     for (const auto& item : items)

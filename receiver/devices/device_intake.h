@@ -70,4 +70,5 @@ private:
     PacketContext m_context;
     PortTally m_junkBytes;
     PortTally m_refusedGroups;
+    PortTally m_refusedPackets;
 };

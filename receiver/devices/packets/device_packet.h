@@ -44,7 +44,8 @@ struct ParsedPacket {
     int end = 0;
     std::vector<s_parsed_message> messages;
     std::optional<s_answer28_state> answer28;
-    QByteArray rawData; ///< The decrypted body of a '(' packet meant for the programming tool.
+    QByteArray rawData;       ///< The decrypted body of a '(' packet meant for the programming tool.
+    bool hasBeenHere = false; ///< Another receiver sends back what this one has relayed to it.
 };
 
 /// Reads the packet at the head of `buffer`, if there is an intact one.

@@ -49,8 +49,12 @@ ParsedPacket ParsePacket29(const QByteArray& packet, const PacketContext& contex
     ParsedPacket result{.end = packet.size()};
     const QVariantMap content = ReadBody(packet, context.relayKey);
     const QStringList instList = content.value(kInstancesKey).toStringList();
-    if (!context.instanceId.isEmpty() && instList.contains(context.instanceId))
+    if (!context.instanceId.isEmpty() && instList.contains(context.instanceId)) {
+        // The sender ends the list. One that calls itself like this receiver runs on a copied machine, and all that it
+        // relays is lost: that must not pass in silence.
+        result.hasBeenHere = instList.last() != context.instanceId;
         return result;
+    }
     for (const QVariant& message : content.value(kMessagesKey).toList()) {
         if (const auto record = FromJsonMap(message, OnMistyped::ReadZero); record.bIsCorrect)
             result.messages.push_back({.m_record = record, .m_inst_list = instList});

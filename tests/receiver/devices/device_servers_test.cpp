@@ -380,12 +380,14 @@ TEST_F(DeviceServers, MuchJunkForfeitsAPlaceAtOnceButNotThatOfADevice)
     EXPECT_TRUE(device.Report(m_device, PacketFormat::Masked, {Alarm(3)}));
 }
 
-TEST_P(EitherTransport, JunkAndForeignGroupsAreLoggedOnceAMinuteButNoKeepAliveMarkersOrCommandsSentBack)
+TEST_P(EitherTransport, WhatIsNotTakenIsLoggedOnceAMinuteButNeitherKeepAliveMarkersNorWhatIsSentBack)
 {
     const ReportedLines reported;
     const auto tallies = [&reported] { return reported.With("the last from"); };
     Start();
     DeviceLine line(GetParam(), m_port);
+    line.Send(
+        MakePackToSend({{.bIsCorrect = true, .HDR = kProtocol28}}, {m_shared.instanceId}, "other", kDefaultRelayKey));
     for (const auto pause : {2s, 2s, 2s, 60s}) {
         line.Send("\xAB\xCDjunk" + MakeDeviceCommandPacket(kPassword, {kCommandStateRequest}, {}, m_device.key));
         ASSERT_TRUE(NothingElseWasAnswered(line));
@@ -401,6 +403,10 @@ TEST_P(EitherTransport, JunkAndForeignGroupsAreLoggedOnceAMinuteButNoKeepAliveMa
     line.Send(wrongGroup.Packet(PacketFormat::Masked, {Alarm(1), Alarm(2)}, 100));
     ASSERT_TRUE(AdvanceUntil([&] { return tallies().size() >= 3; }));
     EXPECT_TRUE(tallies()[2].endsWith("a group that its security rule does not admit: 2, the last from 127.0.0.1"));
+
+    line.Send(m_device.Packet(PacketFormat::Clocked, {UndecodableMessage()}, 101));
+    ASSERT_TRUE(AdvanceUntil([&] { return tallies().size() >= 4; }));
+    EXPECT_TRUE(tallies()[3].endsWith("an entry that it cannot read: 1, the last from 127.0.0.1"));
 }
 
 TEST_F(DeviceServers, OnlyAnUnknownConnectionIsAskedForItsStateAndEverySilentOneIsKeptAlive)

@@ -362,7 +362,10 @@ TEST_F(Packets, RelayPacketKeepsTheAlarmAndNeverCircles)
     EXPECT_EQ(packet.messages[0].m_record, record);
     EXPECT_EQ(packet.messages[0].m_inst_list, QStringList({"a", "b"}));
 
-    EXPECT_TRUE(Parse(MakePackToSend({sent}, {"a"}, "me", kDefaultRelayKey)).messages.empty());
+    const auto sentBack = Parse(MakePackToSend({sent}, {"me"}, "a", kDefaultRelayKey));
+    EXPECT_TRUE(sentBack.hasBeenHere && sentBack.messages.empty());
+    const auto ofCopiedMachine = Parse(MakePackToSend({sent}, {"a"}, "me", kDefaultRelayKey));
+    EXPECT_TRUE(!ofCopiedMachine.hasBeenHere && ofCopiedMachine.messages.empty());
     EXPECT_TRUE(Parse(MakePackToSend({sent}, {}, "b", "SomeOtherRelayKy")).messages.empty());
     EXPECT_EQ(MakePackToSend(std::vector(500, sent), {}, "b", kDefaultRelayKey), "");
 }
