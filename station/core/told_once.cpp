@@ -30,3 +30,9 @@ QString ToldOnce::TakeNew()
         m_known.clear();
     return names;
 }
+
+void ToldOnce::Forget(const QString& name)
+{
+    if (!m_waiting.contains(name))
+        m_known.remove(name);
+}

@@ -15,6 +15,7 @@ public:
     QString TakeNew();
     /// Whoever has been told of is new again.
     void Forget() { m_known = {m_waiting.begin(), m_waiting.end()}; }
+    void Forget(const QString& name);
 
 private:
     QSet<QString> m_known; ///< Told, or waiting to be.

@@ -125,6 +125,7 @@ MessageProcessor::~MessageProcessor() = default;
 /// A deleted object's messages go on waiting, as the reports of a device that has no card.
 void MessageProcessor::FollowObject(s_ObjAddr from, s_ObjAddr to)
 {
+    m_unknownObjects->Forget(from);
     if (to.IsNull()) {
         std::erase(m_context.blackListedUsers, from);
         return;

@@ -27,6 +27,11 @@ void UnknownObjects::Note(const DecodedMessage& message)
                                              : QString::number(message.realNumber));
 }
 
+void UnknownObjects::Forget(s_ObjAddr address)
+{
+    m_objects.Forget(ObjAddrFormat(address, false, ObjAddrStyle::Usual()));
+}
+
 void UnknownObjects::TellOperator(OperatorInterface& ui)
 {
     const QString objects = m_objects.TakeNew();

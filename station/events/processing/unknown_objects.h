@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/obj_addr.h"
 #include "station/core/told_once.h"
 
 class OperatorInterface;
@@ -10,6 +11,8 @@ struct DecodedMessage;
 class UnknownObjects {
 public:
     void Note(const DecodedMessage& message);
+    /// For an object that has lost its card: the operator may have been told before it had one.
+    void Forget(s_ObjAddr address);
     /// Call it every second.
     void TellOperator(OperatorInterface& ui);
 

@@ -165,6 +165,12 @@ TEST_F(ProcessorTest, TheOperatorHearsOnceOfEachObjectThatAlarmsWithoutACard)
     EXPECT_THAT(ui.Notices(), SizeIs(1));
     Pass(2min);
     EXPECT_TRUE(ui.WasTold("\n97 / 1, 98 / 1\n"));
+
+    // It was given a card and has lost it.
+    emit data.m_Objects.ObjectMoved(kUnknown, {});
+    Receive(kUnknown, kMessZoneAlarm, 2);
+    Pass(11min);
+    EXPECT_TRUE(ui.WasTold("\n99 / 1\n"));
 }
 
 TEST_F(ProcessorTest, AnObjectWithoutACardThatANoticeHasNoRoomForIsNamedWhenItAlarmsAgain)
