@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int kProbeAfterSeconds = 25;
+constexpr int kProbeEverySeconds = 25;
 constexpr int kReopenAfterSeconds = 50;
 /// The count of seconds without a message stops here, and goes one further once the operator has been told.
 constexpr int kLongestQuiet = 0xFFFF;
@@ -52,8 +52,6 @@ void PanelWatch::CountSilentSecond()
 {
     const s_ProgramSettings& settings = m_station.state.m_settings;
     const int silent = ++m_port.silentTicks;
-    if (silent == kProbeAfterSeconds)
-        m_port.RequestProbe();
     if (silent == kReopenAfterSeconds)
         m_port.RequestReopen();
 
@@ -63,6 +61,9 @@ void PanelWatch::CountSilentSecond()
         m_due.insert(kSysPanelNotConnected);
         m_port.RequestReopen();
     }
+    // Again and again, or a panel that is back would count as lost until it has a message.
+    if (silent % kProbeEverySeconds == 0)
+        m_port.RequestProbe();
 }
 
 void ModemWatch::Tick()

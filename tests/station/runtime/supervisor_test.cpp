@@ -117,6 +117,21 @@ TEST_F(Supervision, ASilentPanelIsReportedThoughTheReceiverBringsMessages)
     EXPECT_THAT(SecondsOf(276, 310, confirmProbe), IsEmpty());
 }
 
+TEST_F(Supervision, APanelThatIsBackIsNotReportedAgainThoughItHasNoMessage)
+{
+    settings.m_bDontShow_PULT_NE_PODKLU4EN = false;
+    settings.m_comport_xxxx = PortKindText(e_comport_usb_); // No worker takes its requests.
+    Start();
+    EXPECT_THAT(SecondsOf(276, 70), ElementsAre(At(60)));
+    s_comport_shared& port = runtime.Panel().Shared();
+    port.probeRequest = false;
+    const auto answerProbe = [&port] {
+        if (port.probeRequest.exchange(false))
+            port.NoteBytes("\x05");
+    };
+    EXPECT_THAT(SecondsOf(276, 310, answerProbe), IsEmpty());
+}
+
 TEST_F(Supervision, ALongTimeWithoutMessagesIsReportedOnceAlsoWithoutAPanel)
 {
     settings.m_bDontShow_PULT_NE_PODKLU4EN = false;
