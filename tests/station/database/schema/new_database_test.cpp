@@ -38,6 +38,7 @@ TEST_F(NewDatabase, HasTheWholeSchemaAndItsDefaultRows)
     EXPECT_EQ(m_db.QueryInt("select DB_VERSION from SYS_PARAM"), kStructureVersion);
     EXPECT_EQ(count("RDB$PROCEDURES"), std::size(kStoredProcedures));
     EXPECT_EQ(count("MESS_TYPES where MESS_TYPE < 256"), std::ranges::count_if(DeviceCodes(), &DeviceCode::name));
+    EXPECT_EQ(count("POINTID_ALT where TEXT_1_2 containing 'раздел %1'"), 0) << "%1 is the zone, %2 its partition";
     for (const TableDefinition& table : StationTables())
         EXPECT_EQ(count(QString("RDB$RELATIONS where RDB$RELATION_NAME = '%1'").arg(table.name)), 1) << table.name;
 
