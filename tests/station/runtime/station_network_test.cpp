@@ -211,7 +211,7 @@ TEST_F(StationNetworkTest, AClientsRestartWaitsUntilAReloadHasEnded)
     EXPECT_TRUE(WaitFor([&] { return restarted; }));
 }
 
-TEST_F(StationNetworkTest, AClientThatCannotOpenTheServersDatabaseAgainShowsWhy)
+TEST_F(StationNetworkTest, AClientThatCannotOpenTheServersDatabaseAgainShowsWhyAndSoundsTheSiren)
 {
     StartServer();
     StartClient(client);
@@ -220,12 +220,26 @@ TEST_F(StationNetworkTest, AClientThatCannotOpenTheServersDatabaseAgainShowsWhy)
     QTimer look;
     look.callOnTimeout(&look, [&] {
         shown = shown || client.ui.progresses.back().captions.join(' ').contains("name and password");
-        if (shown)
+        if (shown && client.sounds.Commands().contains("play alarm.wav"))
             client.runtime.Close();
+        else if (shown)
+            clock.Advance(30s);
     });
     look.start(50ms);
     server.runtime.Network().Server().Stop();
     EXPECT_TRUE(WaitFor([&] { return shown; }));
+}
+
+TEST_F(StationNetworkTest, UnderAnOpenCardAClientThatHasLostItsServerSoundsTheSirenToo)
+{
+    StartServer();
+    StartClient(client);
+    client.console.configuratorEditing = true;
+    server.runtime.Network().Server().Stop();
+    EXPECT_TRUE(WaitFor([&] {
+        clock.Advance(10s);
+        return client.sounds.Commands().contains("play alarm.wav");
+    }));
 }
 
 TEST_F(StationNetworkTest, AStartingClientTellsThatItHasNoDatabaseAndGoesOnTrying)

@@ -92,6 +92,11 @@ StationNetwork::StationNetwork(const StationContext& station, MessageIntake& int
         m_client.DoubtCommands();
         emit ServerLost();
     });
+    // A card may stay open all night, and the restart waits for it.
+    station.hub.Every(kSirenPeriod, During::Work, [this] {
+        if (HasLostServer() && m_station.console.IsConfiguratorEditing())
+            SoundLossOfServer();
+    });
     station.hub.Every(1s, During::Work, [this] { WatchClock(); });
     station.hub.Every(1s, During::WorkOrLoader, [this] {
         const StationState& state = m_station.state;
@@ -307,15 +312,26 @@ void StationNetwork::FollowServer()
         m_station.journal.Reload();
 }
 
+bool StationNetwork::HasLostServer() const
+{
+    return m_client.IsRunning() && (!m_client.IsAuthorised() || m_station.state.m_db.IsLost());
+}
+
+void StationNetwork::SoundLossOfServer() const
+{
+    const s_ProgramSettings& settings = m_station.state.m_settings;
+    AlarmSounds* sounds = m_station.processor.Outputs().sounds;
+    if (sounds && !settings.m_bSoundOff && !settings.m_bSoundOff_Siren)
+        sounds->PlaySiren();
+}
+
 bool StationNetwork::NeedsRestart() const
 {
-    const StationState& state = m_station.state;
-    const bool lost = m_client.IsRunning() && (!m_client.IsAuthorised() || state.m_db.IsLost());
     // The restart empties the objects list, which a reload or an editor is working on. A download fails by itself
     // within seconds, but could not end under a restart that waits for the server.
     const bool busy =
         m_station.data.m_bReloadRunning || m_station.console.IsConfiguratorEditing() || m_clientFiles.IsDownloading();
-    return lost && !busy;
+    return HasLostServer() && !busy;
 }
 
 void StationNetwork::WatchClock()

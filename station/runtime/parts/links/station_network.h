@@ -51,6 +51,9 @@ public:
 
     /// A client has lost the server or its database, and can now be stopped and started again.
     bool NeedsRestart() const;
+    /// No alarm comes to a client meanwhile, and whoever should hear it may not be looking.
+    void SoundLossOfServer() const;
+    static constexpr std::chrono::seconds kSirenPeriod{30};
 
 signals:
     /// Comes every three seconds while `NeedsRestart`.
@@ -67,6 +70,7 @@ private:
     void WaitUntilSent(std::chrono::milliseconds limit) override { m_client.WaitUntilSent(limit); }
 
     void ConfigureClient();
+    bool HasLostServer() const;
     bool TakeCopy(const s_NetMess& copy);
     bool AwaitsReload(const s_NetMess& copy);
     void ServeClients();
