@@ -158,6 +158,8 @@ void StationRuntime::Start(bool keepOperator)
 void StationRuntime::BeginWork()
 {
     m_parts->hub.BeginWork();
+    // An alarm that was raised while a client had lost its server has waited long enough.
+    m_parts->supervisor.Remind();
     emit WorkStarted();
 }
 

@@ -35,6 +35,9 @@ public:
     /// For a link that fills in its own fields.
     void AddIndicatorSource(IndicatorSource source) { m_sources.push_back(std::move(source)); }
 
+    /// Sounds the reminder if an alarm waits. This also happens every three seconds.
+    void Remind();
+
     /// Ends the refreshes.
     void Close() { m_refresh.Stop(); }
 
@@ -51,7 +54,6 @@ private:
 
     void TickObjectTimers();
     void CheckSchedules();
-    void Remind();
 
     const StationContext m_station;
     const SupervisedLinks m_links;

@@ -105,6 +105,16 @@ TEST_F(Supervision, TheReminderSoundsUntilTheRowIsAcknowledged)
     EXPECT_EQ(RemindersIn(6s), 0);
 }
 
+TEST_F(Supervision, TheReminderSoundsAsSoonAsTheStationWorksAgain)
+{
+    Start();
+    processor.ProMes_MakeSystemEvent(kSysReceiverLost, kControlPanelAddr);
+    runtime.StopWork();
+    const int before = RemindersPlayed();
+    runtime.StartWork();
+    EXPECT_GT(RemindersPlayed(), before);
+}
+
 TEST_F(Supervision, ASilentPanelIsReportedThoughTheReceiverBringsMessages)
 {
     settings.m_bDontShow_PULT_NE_PODKLU4EN = false;
