@@ -13,6 +13,7 @@
 #include <QScopedValueRollback>
 
 #include <ranges>
+#include <thread>
 
 namespace {
 
@@ -44,6 +45,20 @@ TimeKey NextAcknowledgementTime(Database& db)
     const TimeKey now = GetUtcNowTimeKey();
     const TimeKey newest = db.QueryInt("select max(MESS_LOG_EDITING_UTC) from MESS_LOG");
     return newest < now ? now : ShiftTimeKey(newest, kAcknowledgementStep);
+}
+
+/// Two operators may acknowledge one row at once; the next try finds what the other has written.
+int ExecuteOverConflict(Database& db, const QString& sql, const SqlParams& params)
+{
+    for (int triesLeft = 10;; --triesLeft) {
+        try {
+            return db.Execute(sql, params);
+        } catch (const DatabaseError& error) {
+            if (!error.IsLockConflict() || triesLeft == 0)
+                throw;
+        }
+        std::this_thread::sleep_for(20ms);
+    }
 }
 
 /// The object's newest journal row tells how its device is addressed.
@@ -285,9 +300,9 @@ Result<bool> Journal::Acknowledge(const Acknowledgement& acknowledgement)
     try {
         const TimeKey stamp = NextAcknowledgementTime(db);
         // "+ 0" keeps the server from reading the index of all waiting rows to find this one.
-        const int changed = db.Execute(AcknowledgeWhere("MESSAGE_ID=? and QUIT_REASON + 0 = ?"),
-                                       {stamp, acknowledgement.time, acknowledgement.reason,
-                                        acknowledgement.operatorNumber, acknowledgement.id, kQuitAwaited});
+        const int changed = ExecuteOverConflict(db, AcknowledgeWhere("MESSAGE_ID=? and QUIT_REASON + 0 = ?"),
+                                                {stamp, acknowledgement.time, acknowledgement.reason,
+                                                 acknowledgement.operatorNumber, acknowledgement.id, kQuitAwaited});
         if (changed > 0)
             mark.Raise(stamp);
         // What counts is what the row says now: another workstation may have been first.

@@ -3,6 +3,8 @@
 
 #include <gmock/gmock.h>
 
+#include <thread>
+
 using testing::ElementsAre;
 using testing::Pair;
 
@@ -77,6 +79,22 @@ TEST_F(JournalTest, AnAcknowledgementReachesTheOtherWorkstationAndCountsOnce)
     Load();
     EXPECT_EQ(rows.UnquitedCount(), 0);
     EXPECT_FALSE(shop.Has(LampFlag::NotAcknowledged));
+}
+
+TEST_F(JournalTest, TwoOperatorsAcknowledgeTheSameAlarmAtOnce)
+{
+    ProcessingStation other(*this, 2);
+    Receive(kShop, kMessZoneAlarm, 1);
+    Load();
+    Transaction first(other.db);
+    other.db.Execute("update MESS_LOG set QUIT_REASON = ?, OPERID = 9", {kQuitByOperator});
+    std::jthread commit([&] {
+        std::this_thread::sleep_for(50ms);
+        first.Commit();
+    });
+    processor.Acknowledge(*rows.ItemAt(0));
+    EXPECT_EQ(ui.NoticeTexts(), QStringList());
+    EXPECT_EQ(rows.ItemAt(0)->operatorNumber, 9);
 }
 
 TEST_F(JournalTest, AcknowledgingAnOperatorsActionLeavesItHis)
