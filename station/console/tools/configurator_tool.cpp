@@ -53,8 +53,7 @@ void ConfiguratorTool::BindCommands()
 void ConfiguratorTool::ConnectWindows()
 {
     for (CPConfDialog* window : {&m_configurator, &m_search}) {
-        connect(window, &CPConfDialog::ObjectChosen, &m_view, &CZorvanNView::ShowObjectDescription);
-        connect(window, &CPConfDialog::ObjectPointedAt, &m_view, &CZorvanNView::SelectObject);
+        connect(window, &CPConfDialog::ObjectChosen, &m_view, &CZorvanNView::SelectObject);
         connect(window, &CPConfDialog::PictureWanted, &m_view, &CZorvanNView::ShowObjectPicture);
     }
     connect(&m_fastFind, &CFastFindDialog::ObjectPointedAt, &m_view, &CZorvanNView::SelectObject);

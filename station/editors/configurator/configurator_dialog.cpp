@@ -299,7 +299,7 @@ void CPConfDialog::ShowObjectElsewhere()
     const s_ObjAddr address = m_table->CurrentObject();
     if (address.IsNull() || !m_runtime.State().IsDataReady())
         return;
-    emit ObjectPointedAt(address);
+    emit ObjectChosen(address);
     Journal& journal = m_runtime.EventJournal();
     journal.Rows().SetFilterObject(address, !journal.Rows().ShowsOnly(address));
     journal.safe_LoadNewWatcherMessagesFromBase();

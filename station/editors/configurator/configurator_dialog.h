@@ -41,11 +41,9 @@ public:
     void SetDescriptionFont(const QFont& font);
 
 signals:
-    /// The operator has found this object or put the cursor on it: it is now the one that commands and the picture
-    /// window are for. A reload never takes the main window's object away like this.
+    /// The operator has found this object or put the cursor on it: it is now the one that the main window and the lamp
+    /// panel show, and that commands are for. A reload never takes the main window's object away like this.
     void ObjectChosen(s_ObjAddr address);
-    /// Put the lamp cursor on the object and show its description in the main window.
-    void ObjectPointedAt(s_ObjAddr address);
     /// A card asks for the picture window with this object's picture.
     void PictureWanted(s_ObjAddr address);
     /// The operator has left the search with Esc: give the focus to the fast find or the main window.

@@ -90,6 +90,7 @@ TEST(ToolWindows, TheObjectFoundInTheSearchIsSelectedButAReloadSelectsNothing)
     auto& table = Find<QtLikeQAbstractItemView>(search, "objects");
     PressKey(table, Qt::Key_Down);
     EXPECT_EQ(console.view.SelectedObject(), kBank);
+    EXPECT_EQ(console.view.Lamps().SelectedObject(), kBank);
     Type(search, "number", "12");
     EXPECT_EQ(console.view.SelectedObject(), kShop);
 

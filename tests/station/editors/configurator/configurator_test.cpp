@@ -303,7 +303,7 @@ TEST_F(Configurator, OpensItsTools)
 TEST_F(Configurator, TheMiddleButtonSwitchesTheJournalsFilter)
 {
     s_ObjAddr pointedAt;
-    QObject::connect(&window, &CPConfDialog::ObjectPointedAt, [&](s_ObjAddr address) { pointedAt = address; });
+    QObject::connect(&window, &CPConfDialog::ObjectChosen, [&](s_ObjAddr address) { pointedAt = address; });
     ClickCell(Table(window), 2, 0, Qt::MiddleButton);
     EXPECT_EQ(pointedAt, kBank);
     EXPECT_TRUE(station.journal.Rows().ShowsOnly(kBank));
