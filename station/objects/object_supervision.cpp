@@ -129,9 +129,14 @@ void CZorvanNView_ticktimers(CZV3ObjectsList& objects, const s_ProgramSettings& 
         return;
     auto now = platform::MonotonicNow();
     objects.ForEach([&](s_ObjAddr key, CObjectCondition& object, s_ObjTimers& timers) {
-        // Asked again and again: an event may start a hold, and those after it must then wait, not vanish.
-        if (!object.bObjectIsIgnored && sink.AcceptsSystemEvents())
+        if (object.bObjectIsIgnored) {
+            // It may be silent, and gets a whole period to report once it is connected again.
+            timers.test.CheckDue(false, false, now);
+            timers.protection.CheckDue(false, false, now);
+        } else if (sink.AcceptsSystemEvents()) {
+            // Asked again and again: an event may start a hold, and those after it must then wait, not vanish.
             ObjectTick{key, object, timers, sink, settings.m_bQuitPeriodikaRepeatings, now}.Run();
+        }
     });
 }
 

@@ -38,7 +38,7 @@ bool IsOddPhase(std::chrono::milliseconds period)
 /// An important object that has fallen silent blinks instead of showing its lamp.
 bool Blinks(const CObjectCondition& object, const s_ObjTimers& timers)
 {
-    return object.IsImportant() && timers.IsPeriodicLost();
+    return !object.bObjectIsIgnored && object.IsImportant() && timers.IsPeriodicLost();
 }
 
 void PaintBlinkingLamp(QPainter& painter, const QRect& lamp, quint8 importance)

@@ -41,11 +41,15 @@ ObjectMenu::ObjectMenu(QWidget* owner, MessageProcessor& processor, s_ObjAddr ad
     setObjectName("objectMenu");
     const CObjectCondition& object = *m_commands.Object();
     AddHeading(object);
-    if (object.bObjectIsIgnored)
-        return;
-
     addSeparator();
+    if (object.bObjectIsIgnored) {
+        AddClearing();
+        return;
+    }
+
     AddResponseItems();
+    addSeparator();
+    AddClearing();
     addSeparator();
     AddStateMarks(object);
     addSeparator();
@@ -119,7 +123,11 @@ void ObjectMenu::AddResponseItems()
         Add(this, Event("patrol", "Патруль", kOperPatrol));
         Add(this, Event("inspectionEnded", ">>>Конец осмотра", kOperInspectionEnded));
     }
-    addSeparator();
+}
+
+/// The alarms of an object that has been switched off stay in the lower table until somebody removes them.
+void ObjectMenu::AddClearing()
+{
     Add(this, {"clearBottomRows", "Удалить сообщения из нижней таблицы", [this] { m_commands.ClearBottomRows(); },
                CheckProcessing(m_context, Action::ClearAlarmRows)});
 }

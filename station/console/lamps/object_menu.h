@@ -32,6 +32,7 @@ private:
 
     void AddHeading(const CObjectCondition& object);
     void AddResponseItems();
+    void AddClearing();
     void AddMaintenance();
     void AddStateMarks(const CObjectCondition& object);
     void AddDeviceCommands(const CObjectCondition& object);

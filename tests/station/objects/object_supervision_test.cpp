@@ -126,6 +126,21 @@ TEST_F(ObjectSupervision, EventsWaitWhileHeldIgnoredOrOnAClientAndThenComeInOrde
     EXPECT_EQ(object.m_LiveFlags, ObjectLiveFlags(InBottomTable));
 }
 
+TEST_F(ObjectSupervision, ASwitchedOffObjectMayBeSilentAndHasAWholePeriodOnceItIsConnected)
+{
+    object.bObjectIsIgnored = true;
+    EXPECT_THAT(TickAfter(1h), IsEmpty());
+    object.bObjectIsIgnored = false;
+    EXPECT_THAT(TickAfter(10min), IsEmpty());
+    EXPECT_THAT(TickAfter(1s), ElementsAre(257));
+
+    object.bObjectIsIgnored = true;
+    EXPECT_THAT(TickAfter(1h), IsEmpty());
+    object.bObjectIsIgnored = false;
+    Receive(kMessTestPeriodic);
+    EXPECT_THAT(TickAfter(1s), ElementsAre(258)) << "whoever was told of the loss waits for its end";
+}
+
 TEST_F(ObjectSupervision, AClientShowsOnlyTheLossesThatTheServerSends)
 {
     settings.SetWorkStation(2);

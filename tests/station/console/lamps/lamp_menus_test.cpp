@@ -60,6 +60,8 @@ TEST_F(LampMenusTest, AViewOnlyOperatorAndAClientWithoutTheRightCanChangeNothing
 
     Object(kFirst).bObjectIsIgnored = true;
     EXPECT_EQ(Available(processor, kFirst), QStringList{"clearImeis"});
+    state.m_curOperator.rights = J_quiting;
+    EXPECT_EQ(Available(processor, kFirst), QStringList({"clearImeis", "clearBottomRows"}));
 }
 
 TEST_F(LampMenusTest, EachMarkIsSetAndThenClearedByTheSameItem)
