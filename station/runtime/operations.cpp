@@ -65,7 +65,11 @@ void StartConfiguredProgram(const StationContext& station, const QString& argume
     const QString program = station.state.m_settings.m_calltoProgrammString.trimmed();
     if (program.isEmpty())
         return;
-    const QString path = platform::MapStoredPath(program);
-    if (const Status started = platform::StartDetached(path.isEmpty() ? program : path, {argument}); !started)
+    // Blanks belong to a program's path, or options follow it.
+    const bool isPath = QFile::exists(platform::MapStoredPath(program));
+    const QStringList words = isPath ? QStringList(program) : QProcess::splitCommand(program);
+    const QString path = platform::MapStoredPath(words.value(0));
+    const Status started = platform::StartDetached(path.isEmpty() ? words.value(0) : path, words.mid(1) << argument);
+    if (!started)
         station.ui.Notify({.text = started.Reason(), .severity = Severity::Error});
 }

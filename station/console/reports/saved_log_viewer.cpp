@@ -94,8 +94,11 @@ void CSavedLogViewDialog::OnLoad()
 
 void CSavedLogViewDialog::OnSortByObject()
 {
-    m_rows.SetFilterObject({static_cast<quint16>(m_number->Clamped()), static_cast<quint8>(m_partition->Clamped())},
-                           true);
+    s_ObjAddr object{static_cast<quint16>(m_number->Clamped()), static_cast<quint8>(m_partition->Clamped())};
+    // The journal shows an object of partition 1 as its number alone, and so people type it.
+    if (object.NOMER != 0 && object.RAZDEL == 0)
+        object.RAZDEL = 1;
+    m_rows.SetFilterObject(object, true);
 }
 
 void CSavedLogViewDialog::ShowCaption()

@@ -83,7 +83,6 @@ TEST_F(SavedLogViewer, ShowsArchivedRowsAsTheLiveJournalDidAndNarrowsThemToOneOb
     SaveScreenshot(*viewer, "reports-viewer");
 
     Type(*viewer, "number", "12");
-    Type(*viewer, "partition", "1");
     Click(*viewer, "sort");
     EXPECT_EQ(Grid().model()->rowCount(), 2);
     EXPECT_TRUE(viewer->windowTitle().endsWith(": 2 )"));
