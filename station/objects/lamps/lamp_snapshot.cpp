@@ -75,13 +75,10 @@ Entry EntryFromJson(const Json::Value& json)
     return entry;
 }
 
-/// Empty when there is no file.
 Result<LampSnapshot> ReadSnapshotFile()
 {
     LampSnapshot snapshot;
     const QString path = platform::InstallationPath(kFileName);
-    if (!platform::IsNameTaken(path))
-        return snapshot;
     const auto text = platform::ReadFile(path);
     const auto root = text ? ReadJson(*text) : std::nullopt;
     if (!root || !root->isArray())
@@ -98,15 +95,15 @@ Result<LampSnapshot> ReadSnapshotFile()
     return snapshot;
 }
 
-LampSnapshot TakeOldSnapshotFile(ObjectNumbering numbering)
+std::optional<LampSnapshot> TakeOldSnapshotFile(ObjectNumbering numbering)
 {
     const QString path = platform::InstallationPath(kOldFileName);
     const auto bytes = platform::ReadFile(path);
     if (!bytes || bytes->size() < kOldHeaderSize + kOldEntriesSize)
-        return {};
+        return std::nullopt;
     ByteReader reader(*bytes);
     if (reader.U8() == 0 || reader.U32() != kOldEntriesSize)
-        return {};
+        return std::nullopt;
 
     LampSnapshot snapshot;
     for (int slot = 0; slot < ObjectNumbering::kSlots; ++slot) {
@@ -194,9 +191,11 @@ Status m_a_SnapShot_FrFile(CZV3ObjectsList& objects, quint8 workstation, ObjectN
     // A client gets the states from the server.
     if (!WsNum_IsServer(workstation))
         return {};
-    if (objects.m_a_SnapShot.empty())
-        objects.m_a_SnapShot = TakeOldSnapshotFile(numbering);
-    return snapshot || !objects.m_a_SnapShot.empty() ? Status() : Failure{snapshot.Reason()};
+    const auto old = objects.m_a_SnapShot.empty() ? TakeOldSnapshotFile(numbering) : std::nullopt;
+    if (old)
+        objects.m_a_SnapShot = *old;
+    // Where all objects are disarmed and well, the file of a station that moves in yields nothing either.
+    return snapshot || old ? Status() : Failure{snapshot.Reason()};
 }
 
 void m_a_SnapShot_Recompile_lampStates(CZV3ObjectsList& objects, quint8 workstation, s_ObjAddr key)

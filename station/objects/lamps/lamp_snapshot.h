@@ -58,7 +58,7 @@ void LampSnapshotEntry_ToObject(const s_LampSnapshotEntry& entry, CObjectConditi
 /// `unreportedViolations` are saved as keeping their schedule, so that the next start reports them.
 Status m_a_SnapShot_ToFile(CZV3ObjectsList& objects, const std::set<s_ObjAddr>& unreportedViolations = {});
 /// Reads the file into `m_a_SnapShot`. When it yields nothing the server reads the older snapshot.sso, once.
-/// On the server it fails, with the file's path, when that leaves a damaged file without a substitute.
+/// On the server it fails, with the file's path, when that leaves a damaged or missing file without a substitute.
 Status m_a_SnapShot_FrFile(CZV3ObjectsList& objects, quint8 workstation, ObjectNumbering numbering);
 
 /// On the server, gives an object the state of its entry. Only for the first load: later the entries are stale.

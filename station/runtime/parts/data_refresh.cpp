@@ -21,6 +21,18 @@ bool HasMonitoredObjects(Database& db)
     return db.QueryRow(kNotThePanel, {kControlPanelAddr.NOMER, kControlPanelAddr.RAZDEL}).has_value();
 }
 
+/// For a database that came without the file that keeps the lamps, as from an hourly copy on a new computer.
+LampSnapshot ArmedByJournal(Database& db)
+{
+    constexpr auto kArmedAtLastRow =
+        "select M.NOMER, M.RAZDEL from (select max(MESSAGE_ID) ID from MESS_LOG where NOMER > 0 and RAZDEL > 0 "
+        "group by NOMER, RAZDEL) L join MESS_LOG M on M.MESSAGE_ID = L.ID where M.F_18_ZORVANEDNOW = 1";
+    LampSnapshot armed;
+    for (const Row& row : db.Query(kArmedAtLastRow))
+        armed[{quint16(row.Int(0)), quint8(row.Int(1))}].flags = s_LampSnapshotEntry::Armed;
+    return armed;
+}
+
 } // namespace
 
 DataRefresh::DataRefresh(const StationContext& station, FireMonitoring& fireMonitoring)
@@ -68,11 +80,17 @@ void DataRefresh::LoadSnapshot()
     if (!HasMonitoredObjects(state.m_db))
         return;
     const ObjectNumbering numbering = GetObjectNumberingLimits(state.m_db);
-    if (const Status read = m_a_SnapShot_FrFile(m_station.data.m_Objects, state.Workstation(), numbering); !read)
-        m_station.ui.Notify({.text = QString("Файл состояния объектов повреждён: %1.\n\nПоэтому все объекты "
-                                             "показаны снятыми с охраны и без неисправностей, пока не сообщат иное.")
-                                         .arg(read.Reason()),
-                             .severity = Severity::Error});
+    CZV3ObjectsList& objects = m_station.data.m_Objects;
+    if (const Status read = m_a_SnapShot_FrFile(objects, state.Workstation(), numbering); !read) {
+        // Should a large journal take too long, the operator is told all the same.
+        std::ignore = TryDatabase([&] { objects.m_a_SnapShot = ArmedByJournal(state.m_db); });
+        m_station.ui.Notify(
+            {.text = QString("Файла состояния объектов нет, или он повреждён: %1.\n\nПоэтому охрана объектов показана "
+                             "по последним записям журнала, без неисправностей. Проверьте её: о взломе объекта, "
+                             "который показан снятым, станция может не сообщить.")
+                         .arg(read.Reason()),
+             .severity = Severity::Error});
+    }
 }
 
 bool DataRefresh::ReloadNow()

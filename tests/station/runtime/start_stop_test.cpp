@@ -217,11 +217,14 @@ TEST_F(StartAndStop, TheLampsOfAStationThatMovesInWaitForItsDatabase)
     ASSERT_TRUE(platform::RenameOver(path + ".backup", path));
     runtime.StartWork();
     EXPECT_TRUE(data.m_Objects.m_a_ConditionsNP_GetRawPtr(kShop)->m_bIsArmed);
+    db.Execute("insert into MESS_LOG (MESSAGE_ID, NOMER, RAZDEL, F_18_ZORVANEDNOW) "
+               "values (gen_id(NEW_MESS_ID, 1), 12, 1, 1)");
     runtime.StopWork();
     ASSERT_TRUE(QFile::remove(platform::InstallationPath("snapshot.sso")));
-    ASSERT_TRUE(platform::ReplaceFile(platform::InstallationPath("snap_shot.json"), "[{"));
+    ASSERT_TRUE(QFile::remove(platform::InstallationPath("snap_shot.json")));
     runtime.StartWork();
-    EXPECT_TRUE(ui.WasTold("snap_shot.json")) << "Nobody would know why all objects are disarmed";
+    EXPECT_TRUE(ui.WasTold("snap_shot.json"));
+    EXPECT_TRUE(data.m_Objects.m_a_ConditionsNP_GetRawPtr(kShop)->m_bIsArmed) << "as the journal has it";
 }
 
 TEST_F(StartAndStop, ACancelledLoginLeavesOnlyTheLoader)

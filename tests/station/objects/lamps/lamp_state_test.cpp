@@ -106,7 +106,7 @@ TEST(LampSnapshotFile, StatesThatCameBeforeTheirObjectsAreKept)
 TEST(LampSnapshotFile, ABrokenFileGivesNothingAndIsReported)
 {
     CZV3ObjectsList objects;
-    EXPECT_TRUE(m_a_SnapShot_FrFile(objects, 1, {})) << "A new station has none";
+    EXPECT_FALSE(m_a_SnapShot_FrFile(objects, 1, {})) << "The database came without it";
     for (const char* text : {"", "[{", R"({"n":1,"p":1})", R"([{"n":0,"p":0}])", R"([{"n":1,"p":1},{"n":"x"}])"}) {
         PutFile("snap_shot.json", text);
         EXPECT_EQ(bool(m_a_SnapShot_FrFile(objects, 1, {})), QString(text).endsWith("0}]")) << text;
@@ -128,7 +128,7 @@ TEST_F(OldLampSnapshot, IsReadOnceByTheNumberingOfTheJournal)
     file.U8(1).U32(kSize).Fill((257 * 4 + 2) * 26).U16(0x09).U32(1).U32(2).U32(3).U32(4).U32(5).U32(6).PadTo(5 + kSize);
     CZV3ObjectsList objects;
     PutFile("snapshot.sso", file.Data().chopped(1));
-    EXPECT_TRUE(m_a_SnapShot_FrFile(objects, 1, numbering));
+    EXPECT_FALSE(m_a_SnapShot_FrFile(objects, 1, numbering));
     EXPECT_TRUE(objects.m_a_SnapShot.empty());
     EXPECT_TRUE(QFile::exists(platform::InstallationPath("snapshot.sso")));
 
@@ -137,6 +137,11 @@ TEST_F(OldLampSnapshot, IsReadOnceByTheNumberingOfTheJournal)
     EXPECT_TRUE(objects.m_a_SnapShot == (LampSnapshot{{kKey, {0x09, 1, 2, 3, 4, 5, 6}}}));
     EXPECT_FALSE(QFile::exists(platform::InstallationPath("snapshot.sso")));
     EXPECT_TRUE(QFile::exists(platform::InstallationPath("snapshot.sso-")));
+
+    ByteWriter allDisarmed;
+    allDisarmed.U8(1).U32(kSize).PadTo(5 + kSize);
+    PutFile("snapshot.sso", allDisarmed.Data());
+    EXPECT_TRUE(m_a_SnapShot_FrFile(objects, 1, numbering) && objects.m_a_SnapShot.empty());
 }
 
 TEST(LampSync, AClientThatAppliedTheListHasTheServersFingerprint)
