@@ -54,7 +54,7 @@ public:
     /// Told once per loss, from inside the failing statement: it must not use the connection.
     void SetLossHandler(std::function<void(const DatabaseError&)> handler) { m_lossHandler = std::move(handler); }
 
-    /// Runs any statement, DDL included. Returns the rows that an INSERT, UPDATE, DELETE or MERGE changed, else 0.
+    /// Runs any statement, DDL included. Returns the rows that an UPDATE or DELETE changed, else 0.
     int Execute(const QString& sql, const SqlParams& params = {});
     /// All rows of a SELECT, or the one row of an EXECUTE PROCEDURE or a RETURNING clause.
     Rows Query(const QString& sql, const SqlParams& params = {});

@@ -57,6 +57,7 @@ public:
     /// A TIMESTAMP, DATE or TIME read as a clock of the zone `zone`; invalid for NULL.
     QDateTime DateTime(const ColumnRef& column, Qt::TimeSpec zone = Qt::LocalTime) const;
 
+    const std::vector<SqlValue>& Values() const { return m_values; }
     int ColumnCount() const { return static_cast<int>(m_values.size()); }
 
 private:

@@ -88,7 +88,10 @@ bool ClientStart::LoadFromServer(const QString& databasePath, Progress& progress
     progress.SetText(kLoadingText);
     progress.SetPercent(kLoading);
     const Status opened = OpenServersDatabase(databasePath, progress);
-    if (opened && m_refresh.LoadWorkingData(&progress))
+    bool loaded = false;
+    // In one transaction: one for each table would take a client in another town more than a second longer.
+    if (opened && TryTransaction(m_station.state.m_db, [&] { loaded = m_refresh.LoadWorkingData(&progress); }) &&
+        loaded)
         return true;
     if (opened) {
         progress.SetText("Не удалось загрузить рабочие данные из базы.");

@@ -20,14 +20,15 @@ namespace {
 // SuperClassic lets the station, its server and the backup tools have the file open together. Without the Loopback
 // provider a file that cannot be opened is not tried again through whatever listens on port 3050. The lock table must
 // never grow: see lock_files.h. The older ways of logging in would hand a false server the password in a form that it
-// can search for at leisure.
+// can search for at leisure. A client in another town reads its journal over a slow line.
 constexpr char kCommonConfig[] = "# Written by the station at every start.\n"
                                  "ServerMode = SuperClassic\n"
                                  "Providers = Remote,Engine12\n"
                                  "DefaultDbCachePages = 2048\n"
                                  "LockMemSize = 16M\n"
                                  "AuthClient = Srp256, Srp\n"
-                                 "WireCrypt = Required\n";
+                                 "WireCrypt = Required\n"
+                                 "WireCompression = true\n";
 
 constexpr char kSharedFolderVariable[] = "ZORVAN_FIREBIRD_FOLDER";
 

@@ -327,8 +327,8 @@ int Statement::Finish()
         isc_dsql_free_statement(status, &m_handle.value, DSQL_close);
         status.Check();
     }
-    const bool changesRows =
-        m_kind == isc_info_sql_stmt_insert || m_kind == isc_info_sql_stmt_update || m_kind == isc_info_sql_stmt_delete;
+    // Nobody asks for the count of inserted rows, and it would take another way to the server.
+    const bool changesRows = m_kind == isc_info_sql_stmt_update || m_kind == isc_info_sql_stmt_delete;
     return changesRows ? ChangedRows() : 0;
 }
 

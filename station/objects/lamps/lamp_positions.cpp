@@ -112,12 +112,34 @@ void DeletePosition(Database& db, s_ObjAddr address, quint8 workstation)
                {address.NOMER, address.RAZDEL, workstation});
 }
 
-void ReplacePosition(Database& db, TimeKey changeTime, s_ObjAddr address, quint8 workstation, quint16 position)
+/// LAMPS holds three numbers of five digits for each: the object, its partition, its slot.
+constexpr auto kReplacePositions = R"(
+    execute block (LAMPS varchar(7500) character set ascii = ?, STATION smallint = ?, CHANGED bigint = ?) as
+    declare I integer = 1;
+    declare NUMBER integer;
+    declare PART integer;
+    declare SLOT integer;
+    begin
+        while (I < char_length(LAMPS)) do begin
+            NUMBER = substring(LAMPS from I for 5);
+            PART = substring(LAMPS from I + 5 for 5);
+            SLOT = substring(LAMPS from I + 10 for 5);
+            I = I + 15;
+            delete from WS_LAM_POS where LAMPOS = :SLOT and WS = :STATION;
+            update or insert into WS_LAM_POS (NOMER, RAZDEL, WS, LAMPOS, LASTCHANGETIME_UTC, DELETED_MARK)
+                values (:NUMBER, :PART, :STATION, :SLOT, :CHANGED, 0) matching (NOMER, RAZDEL, WS);
+        end
+    end)";
+
+/// Many at once: a client in another town waits for each statement, and at its first start it places every object.
+void ReplacePositions(Database& db, TimeKey changeTime, quint8 workstation, const LampPositions& positions)
 {
-    db.Execute("delete from WS_LAM_POS where LAMPOS = ? and WS = ?", {position, workstation});
-    db.Execute("update or insert into WS_LAM_POS (NOMER, RAZDEL, WS, LAMPOS, LASTCHANGETIME_UTC, DELETED_MARK) "
-               "values (?, ?, ?, ?, ?, 0) matching (NOMER, RAZDEL, WS)",
-               {address.NOMER, address.RAZDEL, workstation, position, changeTime});
+    constexpr int kLongestList = 500 * 15;
+    QString lamps;
+    for (const auto& [address, position] : positions)
+        lamps += QString::asprintf("%05d%05d%05d", address.NOMER, address.RAZDEL, position);
+    for (int at = 0; at < lamps.size(); at += kLongestList)
+        db.Execute(kReplacePositions, {lamps.mid(at, kLongestList), workstation, changeTime});
 }
 
 /// Stores `moves`, unless the table gives the new slot of `address` to an object that is not among them.
@@ -126,10 +148,9 @@ Status StoreMoveToFreeSlot(Database& db, TimeKey now, quint8 workstation, s_ObjA
     bool isFree = false;
     const Status written = TryDatabase([&] {
         Transaction transaction(db);
-        for (const auto& [key, position] : moves) {
-            if (key != address)
-                ReplacePosition(db, now, key, workstation, position);
-        }
+        LampPositions others = moves;
+        others.erase(address);
+        ReplacePositions(db, now, workstation, others);
         isFree = CNewLampDialog_SaveObjectLAMPOS_to_base__notrans_THROWS(db, now, address, workstation,
                                                                          moves.at(address), false);
         if (isFree)
@@ -232,9 +253,7 @@ Status m_a_LampPoses_SetNewDataLoadedFromDB_correctPoses(ReferenceData& data, St
     return TryTransaction(state.m_db, [&] {
         for (const s_ObjAddr key : loaded.deletedObjects)
             DeletePosition(state.m_db, key, state.Workstation());
-        const TimeKey now = ChangeTime(data);
-        for (const auto& [key, position] : placed)
-            ReplacePosition(state.m_db, now, key, state.Workstation(), position);
+        ReplacePositions(state.m_db, ChangeTime(data), state.Workstation(), placed);
     });
 }
 
@@ -246,17 +265,14 @@ bool CNewLampDialog_SaveObjectLAMPOS_to_base__notrans_THROWS(Database& db, TimeK
     if (!replace && db.QueryRow("select 1 from WS_LAM_POS where LAMPOS = ? and WS = ? and (NOMER <> ? or RAZDEL <> ?)",
                                 {position, workstation, address.NOMER, address.RAZDEL}))
         return false;
-    ReplacePosition(db, changeTime, address, workstation, position);
+    ReplacePositions(db, changeTime, workstation, {{address, position}});
     return true;
 }
 
 Status SaveLampPositionsInTransaction(Database& db, quint8 workstation, const LampPositions& positions,
                                       TimeKey changeTime)
 {
-    return TryTransaction(db, [&] {
-        for (const auto& [key, position] : positions)
-            CNewLampDialog_SaveObjectLAMPOS_to_base__notrans_THROWS(db, changeTime, key, workstation, position, true);
-    });
+    return TryTransaction(db, [&] { ReplacePositions(db, changeTime, workstation, positions); });
 }
 
 LampPositions m_a_LampPoses_FrFileOld(ObjectNumbering numbering)

@@ -2,6 +2,8 @@
 
 #include "station/database/connection.h"
 
+#include <algorithm>
+
 namespace {
 
 SqlValue Cut(const QString& text)
@@ -9,10 +11,16 @@ SqlValue Cut(const QString& text)
     return SqlCut(text, kItemTextLength);
 }
 
-/// `values` gives an item's values for `columns`.
+/// `values` gives an item's values for `columns`, the first of which is the key of the list.
 template <typename List, typename Values>
 void ReplaceRows(Database& db, const char* table, const char* columns, s_ObjAddr key, const List& list, Values values)
 {
+    // Most saves leave the list as it was, and a client in another town waits for every row.
+    const QString stored = QString("select %1 from %2 where NOMER=? and RAZDEL=? order by 1").arg(columns, table);
+    const auto isSame = [&](const Row& row, const auto& entry) { return row.Values() == values(entry.second); };
+    if (std::ranges::equal(db.Query(stored, {key.NOMER, key.RAZDEL}), list, isSame))
+        return;
+
     Transaction transaction(db);
     db.Execute(QString("delete from %1 where NOMER=? and RAZDEL=?").arg(table), {key.NOMER, key.RAZDEL});
     for (const auto& [itemKey, item] : list) {

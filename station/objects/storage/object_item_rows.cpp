@@ -6,9 +6,10 @@
 
 namespace {
 
-/// Of more objects than this, or than a tenth of all, one pass over a table is faster than a query for each, which
-/// takes several ways to a server that may be far away.
-constexpr std::size_t kMostQueries = 200;
+/// The server may be far away, so one query asks for many objects. Its text is always the same, to be kept prepared.
+constexpr std::size_t kObjectsPerQuery = 50;
+/// Of more objects than this, or than a tenth of all, one pass over a table is faster.
+constexpr std::size_t kMostByNumber = 200;
 
 void AddEvent(const Row& row, ObjAddEventsList& list)
 {
@@ -40,12 +41,18 @@ void LoadList(Database& db, CZV3ObjectsList& objects, const std::set<s_ObjAddr>&
     // The objects keep their lists until the table has been read to its end.
     std::map<s_ObjAddr, List> lists;
     const auto collect = [&](const Row& row) { add(row, lists[ValidAddressOfRow(row)]); };
-    if (addresses.size() > std::min(kMostQueries, std::size_t(objects.m_a_ConditionsNP_size()) / 10)) {
+    if (addresses.size() > std::min(kMostByNumber, std::size_t(objects.m_a_ConditionsNP_size()) / 10)) {
         db.ForEach("select * from " + table, {}, collect);
     } else {
-        for (const s_ObjAddr address : addresses)
-            db.ForEach("select * from " + table + " where NOMER = ? and RAZDEL = ?", {address.NOMER, address.RAZDEL},
-                       collect);
+        const QString sql =
+            QString("select * from %1 where NOMER in (%2)").arg(table, SqlPlaceholders(kObjectsPerQuery));
+        for (auto next = addresses.begin(); next != addresses.end();) {
+            SqlParams numbers;
+            for (; next != addresses.end() && numbers.size() < kObjectsPerQuery; ++next)
+                numbers.push_back(next->NOMER);
+            numbers.resize(kObjectsPerQuery, numbers.back());
+            db.ForEach(sql, numbers, collect);
+        }
     }
 
     for (const s_ObjAddr address : addresses) {

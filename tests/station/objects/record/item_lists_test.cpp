@@ -98,6 +98,9 @@ TEST_F(ItemListRows, ReplaceOnlyTheirObjectsRows)
     EXPECT_EQ(rows("select RAZDEL || NAME || USERNUM_FORDEV || ' ' || char_length(PHONE_5) from RESPONSIBLE_PERSON "
                    "order by RAZDEL, UID_IN_DEVICE"),
               "1Д'Артаньян7 100;2Иванов5 0;2Петров7 0");
+    const QString written = rows("select max(RDB$RECORD_VERSION) from RESPONSIBLE_PERSON");
+    ObjUsers_SaveToBase(db, {5, 1}, persons);
+    EXPECT_EQ(rows("select max(RDB$RECORD_VERSION) from RESPONSIBLE_PERSON"), written) << "written again unchanged";
 
     ObjZoneTexts_SaveToBase(db, {5, 1}, {{9, {9, {"открыта", 2, 1}, {"закрыта", 4, 0}}}});
     EXPECT_EQ(rows("select ZONE || BREAK_TEXT || BREAK_COLOR || BREAK_QUIT || RESTORE_TEXT || RESTORE_COLOR || "
