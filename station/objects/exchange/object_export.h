@@ -34,5 +34,5 @@ struct SpreadsheetFormat {
 
 /// A row of twelve cells for every object, in list order; no heading.
 QString m_a_ConditionsNP_CPConfDialog_PutToExcel(const ReferenceData& data, const SpreadsheetFormat& format);
-/// Writes those rows under their heading, as Windows-1251 text that a spreadsheet program opens.
+/// Writes those rows under their heading, as UTF-8 text that a spreadsheet program opens.
 Status ExportSpreadsheetToFile(const ReferenceData& data, const QString& path);
