@@ -80,9 +80,10 @@ bool Notifier::Send(const s_SendQueueItem& item)
     if (!KeepsSendLog())
         return false;
     const auto way = m_a_SendWays_FindWayForAddress(m_ways, item.wayGuid, item.recipient, WayUnderTest());
-    if (!way || (item.isEmergency && !way->m_ison))
+    const bool reachesNobody = !way || !way->m_ison || (item.isEmergency && item.recipient.isEmpty());
+    if (!way || (item.isEmergency && reachesNobody))
         NoteMissingWay(item);
-    if (!way || !way->m_ison)
+    if (reachesNobody)
         return false;
     const auto channel = ChannelOf(*way);
     if (!channel) {

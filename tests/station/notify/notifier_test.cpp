@@ -194,6 +194,11 @@ TEST_F(NotifierTest, EachEmergencyWithoutAWayIsToldWithinAMinute)
     notifier.Send({SmsWay(kSmsProviderNone), "Пожар", kPhone, {17, 1}, true});
     notifier.SmsHttp_UpdateQueueRows();
     EXPECT_TRUE(ui.WasTold("Объекты: 17 / 1\n")) << "no provider, no way";
+
+    clock.Advance(61s);
+    EXPECT_FALSE(notifier.Send({SmsWay(kSmsProviderMts), "Пожар", "", {18, 1}, true}));
+    notifier.SmsHttp_UpdateQueueRows();
+    EXPECT_TRUE(ui.WasTold("Объекты: 18 / 1\n")) << "nobody has entered the number";
 }
 
 TEST_F(NotifierTest, TheClientsHearOfEmergenciesOnly)

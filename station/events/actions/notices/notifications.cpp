@@ -83,7 +83,10 @@ void CZorvanNView_SendObjectMessagesByATorSMTPServiceIfNeed(EventContext& contex
 std::optional<s_SendQueueItem> m_a_AlarmKindText_ForObject(const s_ProgramSettings& settings, quint16 code,
                                                            const CObjectCondition& object, s_ObjAddr address)
 {
-    if (!settings.m_SMSforR5T.m_ON || !object.SMSR5T_ON)
+    const auto& service = settings.m_SMSforR5T;
+    // One that was never set up has no number: the sender tells the operator so.
+    const bool isSwitchedOff = !service.m_ON && !service.m_CELL.isEmpty();
+    if (isSwitchedOff || !object.SMSR5T_ON)
         return std::nullopt;
     const auto [heading, isFire] = code == kOperFireSet ? kFireSetByOperator : DeviceCodeOf(code).emergency;
     if (!heading || !(isFire ? object.SMSR5T_F_ON : object.SMSR5T_A_ON))
@@ -91,5 +94,5 @@ std::optional<s_SendQueueItem> m_a_AlarmKindText_ForObject(const s_ProgramSettin
 
     const QStringList lines = {object.NAME, object.ADDRESS, heading,
                                isFire ? object.SMSR5T_F_TEXT : object.SMSR5T_A_TEXT};
-    return s_SendQueueItem{object.SMSR5T_SENDWAY, lines.join("\r\n"), settings.m_SMSforR5T.m_CELL, address, true};
+    return s_SendQueueItem{object.SMSR5T_SENDWAY, lines.join("\r\n"), service.m_CELL, address, true};
 }

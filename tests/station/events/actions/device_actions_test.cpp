@@ -443,6 +443,13 @@ TEST_F(ObjectMessages, HelpIsCalledToZonesWithoutABitAndTurnsBackOnceNoneBurns)
         EXPECT_EQ(outputs.notifications.size(), texts) << code << ' ' << zone.value_or(0);
     }
     EXPECT_TRUE(shop.Has(LampFlag::Fire));
+
+    state.m_settings.m_SMSforR5T.m_ON = false;
+    Receive(kShop, kMessFire2, 21);
+    EXPECT_EQ(outputs.notifications.size(), 3u);
+    state.m_settings.m_SMSforR5T = {};
+    Receive(kShop, kMessFire2, 22);
+    EXPECT_EQ(outputs.notifications.size(), 4u) << "the operator must hear that nobody has entered the number";
 }
 
 TEST_F(ObjectMessages, HelpTurnsBackOnceNoMonitoredPartitionOfTheNumberBurns)
