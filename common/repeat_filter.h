@@ -45,23 +45,23 @@ public:
     Result Check(const Report& report, Duration window, const Message& message)
     {
         const auto known = m_entries.find(report.key);
-        if (known == m_entries.end() && m_entries.size() >= kMostRepeatKeys)
-            return {RepeatVerdict::MapFull};
+        if (known == m_entries.end())
+            return m_entries.size() < kMostRepeatKeys ? BeginSeries(report, window) : Result{RepeatVerdict::MapFull};
 
-        if (known != m_entries.end() && IsLate(known->second, report))
-            return Ignore(known->second, report);
-        if (known != m_entries.end() && Now() <= known->second.lifeEnd) {
-            const auto since = [&report](const std::optional<Duration>& time) {
-                return report.time && time ? *report.time - *time : Duration(0);
-            };
-            // A radio message has the time of its arrival, and its copy over a network the device's own, earlier one.
-            const bool isSameClock = report.origin.deviceTime.has_value() == known->second.isDeviceTime;
-            if (isSameClock && since(known->second.firstTime) < Duration(0))
-                return {RepeatVerdict::TimeWentBack};
-            if (since(known->second.last.said) < window)
-                return CheckAgain(known->second, report, window, message);
-        }
-        return BeginSeries(report, window);
+        Entry& entry = known->second;
+        if (IsLate(entry, report))
+            return Ignore(entry, report);
+        if (Now() > entry.lifeEnd)
+            return BeginSeries(report, window);
+        const auto since = [&report](const std::optional<Duration>& time) {
+            return report.time && time ? *report.time - *time : Duration(0);
+        };
+        // A radio message has the time of its arrival, and its copy over a network the device's own, earlier one.
+        const bool isSameClock = report.origin.deviceTime.has_value() == entry.isDeviceTime;
+        if (isSameClock && since(entry.firstTime) < Duration(0))
+            return {RepeatVerdict::TimeWentBack};
+        return since(entry.last.said) < window ? CheckAgain(entry, report, window, message)
+                                               : BeginSeries(report, window);
     }
 
     /// Takes the report for new, whatever is remembered.
@@ -151,8 +151,107 @@ private:
 
     enum class Case { Copy, PerhapsCopy, Later, Now };
 
+    /// A report beside the last equal one that was told, whose window still runs. It is news if something has changed
+    /// in between: the object was armed, or another report has taken the first one back.
+    class Comparison {
+    public:
+        Comparison(RepeatFilter& filter, const Entry& entry, const Report& report)
+            : m_entry(entry), m_report(report), m_state(report.state), m_arming(filter.LastArming(report.state)),
+              m_disarming(filter.LastDisarming(report.state)),
+              m_told(filter.m_subjects[report.state.subject].LastAgainst(report.state.says)),
+              m_waiting(filter.LastWaiting(report.state)), m_sinceTold(Now() - entry.last.time)
+        {
+        }
+
+        Case Verdict() const
+        {
+            if (IsFirstSinceArming())
+                return Case::Now;
+            if (IsFromBeforeDisarming() || !(AnswersWaiting() || IsTakenBack()))
+                return Case::Copy;
+            const Kinship kinship = KinshipSince(Answered());
+            if (kinship == Kinship::New || (kinship == Kinship::Unclear && m_state.kind == ReportedState::Link))
+                return IsTakenBack() && !IsTooSoon() ? Case::Now : Case::Later;
+            return kinship == Kinship::Unclear && MayCount() ? Case::PerhapsCopy : Case::Copy;
+        }
+
+    private:
+        bool AnswersWaiting() const { return m_waiting && m_waiting->report.state.says != m_state.says; }
+        bool IsTakenBack() const { return m_told.order > m_entry.last.order; }
+        const ReportOrigin& Answered() const { return AnswersWaiting() ? m_waiting->report.origin : m_told.origin; }
+
+        /// A report after an arming is another one, even where nobody has told the end of the first. But a late copy of
+        /// a disarmed panel's test must not disarm the object.
+        bool IsFirstSinceArming() const
+        {
+            const bool isLateTest =
+                m_report.origin.isRadio && m_state.kind == ReportedState::Periodic && m_sinceTold <= kLatestCopy;
+            return m_arming.order > m_entry.last.order && !isLateTest && KinshipSince(m_arming.origin) == Kinship::New;
+        }
+
+        /// Once somebody has come home, a doubtful burglary alarm is a late copy.
+        bool IsFromBeforeDisarming() const
+        {
+            return m_state.isBurglary && m_disarming.order > std::max(m_entry.last.order, m_arming.order) &&
+                   KinshipSince(m_disarming.origin) == Kinship::Unclear;
+        }
+
+        Kinship KinshipSince(const ReportOrigin& since) const
+        {
+            const Kinship kinship = KinshipOf(m_report.origin, m_entry.last.origin, since);
+            if (kinship == Kinship::New && IsDoubtful())
+                return Kinship::Unclear;
+            // The windows of "4+2" codes are longer than copies take over another channel.
+            const bool isTooLate = m_state.isVague && !m_report.origin.deviceTime && m_sinceTold > kLatestCopy;
+            return kinship == Kinship::Unclear && isTooLate ? Kinship::New : kinship;
+        }
+
+        /// Nothing tells the late copy of a radio message from the next report. Armings must not wait for that, nor an
+        /// alarm after them that nobody has taken back.
+        bool IsDoubtful() const
+        {
+            return m_report.origin.isRadio && m_state.kind == ReportedState::Ordinary && !m_state.isVague &&
+                   m_sinceTold <= kLatestRadioCopy &&
+                   (AnswersWaiting() || IsTakenBack() || m_state.says == ReportedState::kCalm);
+        }
+
+        bool IsTooSoon() const
+        {
+            return m_state.kind == ReportedState::Ordinary && m_entry.wasNewsAgain && Now() <= m_entry.windowEnd;
+        }
+
+        /// When in doubt, the alarm stands, and only what may be a late copy of its end takes it back: one that came
+        /// the same way, or another repeater's copy of an older end would put out a fire.
+        bool MayCount() const
+        {
+            const bool isSameWay = m_report.origin.channel == Answered().channel;
+            const bool waitsAlready = m_waiting && m_waiting->report.key == m_report.key;
+            const bool stands = m_state.says != ReportedState::kCalm
+                                    ? !waitsAlready
+                                    : AnswersWaiting() && m_waiting->isUnclear && isSameWay;
+            return !m_state.isVague && (stands || (IsDoubtful() && isSameWay));
+        }
+
+        const Entry& m_entry;
+        const Report& m_report;
+        const ReportedState& m_state;
+        const Word& m_arming;
+        const Word& m_disarming;
+        const Word& m_told;             ///< The last about the subject that says otherwise.
+        const Waiting* const m_waiting; ///< The last that waits about it.
+        const Duration m_sinceTold;
+    };
+
     /// Whichever way the object is armed, or disarmed.
     static ReportSubject AnyOf(ReportedState::Kind kind, const s_object_address& object) { return {object, ~0u, kind}; }
+    const Word& LastArming(const ReportedState& state)
+    {
+        return m_subjects[AnyOf(ReportedState::Arming, state.subject.object)].last;
+    }
+    const Word& LastDisarming(const ReportedState& state)
+    {
+        return m_subjects[AnyOf(ReportedState::Disarming, state.subject.object)].last;
+    }
 
     /// A late copy must not sound for somebody who has come home. But over radio the copies of a disarming and of a
     /// quick arming come mixed, so after an arming the alarm may be a burglar's until one has been told.
@@ -161,66 +260,13 @@ private:
         const ReportedState& state = report.state;
         if (!state.isBurglary || !state.isDisarmed)
             return false;
-        const Word& arming = m_subjects[AnyOf(ReportedState::Arming, state.subject.object)].last;
-        const Word& disarming = m_subjects[AnyOf(ReportedState::Disarming, state.subject.object)].last;
+        const Word& arming = LastArming(state);
+        const Word& disarming = LastDisarming(state);
         // A disarming by radio overtakes what the device has said before it over a network.
         const bool isSaidAfter = report.time > disarming.said.value_or(Duration(0)) + kClockTolerance;
         const bool isOvertaken = report.origin.isRadio || (disarming.origin.isRadio && !isSaidAfter);
         return isOvertaken && entry.last.order > arming.order && disarming.order > entry.last.order &&
                Now() <= disarming.time + kLatestCopy;
-    }
-
-    /// Of a report whose window still runs.
-    Case CaseOf(const Entry& entry, const Report& report)
-    {
-        const ReportedState& state = report.state;
-        const Waiting* waiting = LastWaiting(state);
-        const bool isAnswer = waiting && waiting->report.state.says != state.says;
-        const Word& told = m_subjects[state.subject].LastAgainst(state.says);
-        const bool isTakenBack = told.order > entry.last.order;
-        const ReportOrigin& answered = isAnswer ? waiting->report.origin : told.origin;
-        const Duration sinceTold = Now() - entry.last.time;
-        // The windows of "4+2" codes are longer than copies take over another channel.
-        const bool isTooLate = state.isVague && !report.origin.deviceTime && sinceTold > kLatestCopy;
-        // Nothing tells the late copy of a radio message from the next report. Armings must not wait for that, nor an
-        // alarm after them that nobody has taken back.
-        const bool isDoubtful = report.origin.isRadio && state.kind == ReportedState::Ordinary && !state.isVague &&
-                                sinceTold <= kLatestRadioCopy &&
-                                (isAnswer || isTakenBack || state.says == ReportedState::kCalm);
-        const auto kinshipSince = [&](const ReportOrigin& since) {
-            const Kinship kinship = KinshipOf(report.origin, entry.last.origin, since);
-            if (kinship == Kinship::New && isDoubtful)
-                return Kinship::Unclear;
-            return kinship == Kinship::Unclear && isTooLate ? Kinship::New : kinship;
-        };
-        // After an arming it is another one, even where nobody has told the end of the first. But a late copy of a
-        // disarmed panel's test must not disarm the object.
-        const Word& arming = m_subjects[AnyOf(ReportedState::Arming, state.subject.object)].last;
-        const bool isLateTest =
-            report.origin.isRadio && state.kind == ReportedState::Periodic && sinceTold <= kLatestCopy;
-        if (arming.order > entry.last.order && !isLateTest && kinshipSince(arming.origin) == Kinship::New)
-            return Case::Now;
-        // Once somebody has come home, a doubtful burglary alarm is a late copy.
-        const Word& disarming = m_subjects[AnyOf(ReportedState::Disarming, state.subject.object)].last;
-        if (state.isBurglary && disarming.order > std::max(entry.last.order, arming.order) &&
-            kinshipSince(disarming.origin) == Kinship::Unclear)
-            return Case::Copy;
-        if (!isAnswer && !isTakenBack)
-            return Case::Copy;
-
-        const Kinship kinship = kinshipSince(answered);
-        if (kinship == Kinship::New || (kinship == Kinship::Unclear && state.kind == ReportedState::Link)) {
-            const bool isTooSoon = entry.wasNewsAgain && Now() <= entry.windowEnd;
-            return isTakenBack && (!isTooSoon || state.kind != ReportedState::Ordinary) ? Case::Now : Case::Later;
-        }
-        // When in doubt, the alarm stands, and only what may be a late copy of its end takes it back: one that came the
-        // same way, or another repeater's copy of an older end would put out a fire.
-        const bool waitsAlready = waiting && waiting->report.key == report.key;
-        const bool isSameWay = report.origin.channel == answered.channel;
-        const bool stands =
-            state.says != ReportedState::kCalm ? !waitsAlready : isAnswer && waiting->isUnclear && isSameWay;
-        const bool mayCount = stands || (isDoubtful && isSameWay);
-        return kinship == Kinship::Unclear && mayCount && !state.isVague ? Case::PerhapsCopy : Case::Copy;
     }
 
     static Result Ignore(Entry& entry, const Report& copy)
@@ -233,7 +279,7 @@ private:
 
     Result CheckAgain(Entry& entry, const Report& report, Duration window, const Message& message)
     {
-        const Case news = CaseOf(entry, report);
+        const Case news = Comparison(*this, entry, report).Verdict();
         if (news == Case::Copy)
             return Ignore(entry, report);
         const bool isUnclear = news == Case::PerhapsCopy;
