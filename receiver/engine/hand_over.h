@@ -2,7 +2,7 @@
 
 #include "common/threads/locked_queue.h"
 #include "receiver/transport/objects_registry.h"
-#include "receiver/transport/repeat_filter.h"
+#include "receiver/transport/time_message_filter.h"
 
 class s_loader_items_store;
 class s_shared_state;

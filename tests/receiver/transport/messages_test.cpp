@@ -1,6 +1,6 @@
 #include "receiver/transport/message_list.h"
 #include "receiver/transport/objects_registry.h"
-#include "receiver/transport/repeat_filter.h"
+#include "receiver/transport/time_message_filter.h"
 #include "tests/support/test_clock.h"
 
 #include <QJsonDocument>

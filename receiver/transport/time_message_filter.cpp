@@ -1,4 +1,4 @@
-#include "receiver/transport/repeat_filter.h"
+#include "receiver/transport/time_message_filter.h"
 
 namespace {
 
