@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/text/number_ranges.h"
+#include "receiver/settings/number_ranges.h"
 
 #include <QMap>
 #include <QUuid>

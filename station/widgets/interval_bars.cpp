@@ -1,6 +1,6 @@
 #include "station/widgets/interval_bars.h"
 
-#include "common/threads/interval.h"
+#include "station/core/interval.h"
 
 #include <QPainter>
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "common/threads/interval.h"
 #include "platform/result.h"
 #include "platform/time/clock.h"
+#include "station/core/interval.h"
 
 #include <optional>
 

@@ -1,5 +1,5 @@
-#include "common/threads/interval.h"
 #include "platform/storage/files.h"
+#include "station/core/interval.h"
 #include "station/widgets/controls/bounded_history.h"
 #include "station/widgets/controls/check_cells.h"
 #include "station/widgets/controls/color_bar.h"

@@ -1,4 +1,4 @@
-#include "common/threads/interval.h"
+#include "station/core/interval.h"
 
 #include "common/text/format_text.h"
 

@@ -1,4 +1,4 @@
-#include "common/text/number_ranges.h"
+#include "receiver/settings/number_ranges.h"
 
 #include <QRegularExpression>
 #include <QStringList>
