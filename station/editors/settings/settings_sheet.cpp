@@ -69,17 +69,19 @@ CProp_ertiesTabDialog::CProp_ertiesTabDialog(QWidget* parent, StationRuntime& ru
 
 void CProp_ertiesTabDialog::reject()
 {
-    if (!m_tabs->isEnabled())
-        return;
     // A pending restart waits for no answer: until then the station receives nothing.
-    for (int tab = 0; tab < m_tabs->count() && !m_runtime.IsRestartPending(); ++tab) {
-        auto* page = dynamic_cast<SavedPage*>(m_tabs->widget(tab));
-        if (!page || !page->HasChanges())
-            continue;
-        m_tabs->setCurrentIndex(tab);
-        if (!page->MayDropChanges())
-            return;
-        break;
+    if (m_tabs->isEnabled() && (m_runtime.IsRestartPending() || MayDropChanges()))
+        FormDialog::reject();
+}
+
+/// One question is enough for all pages.
+bool CProp_ertiesTabDialog::MayDropChanges()
+{
+    for (int tab = 0; tab < m_tabs->count(); ++tab) {
+        if (auto* page = dynamic_cast<SavedPage*>(m_tabs->widget(tab)); page && page->HasChanges()) {
+            m_tabs->setCurrentIndex(tab);
+            return page->MayDropChanges();
+        }
     }
-    FormDialog::reject();
+    return true;
 }

@@ -24,6 +24,8 @@ public:
     void reject() override;
 
 private:
+    bool MayDropChanges();
+
     StationRuntime& m_runtime;
     QTabWidget* m_tabs;
 };
