@@ -1,6 +1,5 @@
 #include "station/notify/notifier.h"
 
-#include "station/core/operator_interface.h"
 #include "station/database/station_state.h"
 #include "station/devices/modems/sms_queues.h"
 #include "station/notify/sendways/send_log.h"
@@ -18,16 +17,6 @@ constexpr auto kStatusQuestionPeriod = 5s;
 constexpr auto kSliceBudget = 1s;
 // Enough for full queues. A row that is left out at the stop would read "waiting" although the message has gone.
 constexpr auto kStopBudget = 1min;
-/// The operator hears of a sender that sends nothing for this long.
-constexpr auto kLongestWait = 5min;
-constexpr auto kNoticePeriod = 10min;
-/// A service may try for days to deliver an SMS, and nobody should call the fire brigade to yesterday's fire.
-constexpr auto kLongestUrgency = 1h;
-
-QString NameOf(s_ObjAddr object)
-{
-    return ObjAddrFormat(object, false, ObjAddrStyle::Usual());
-}
 
 QString QueuedLogLine()
 {
@@ -58,8 +47,7 @@ void WorkOffSlice(std::chrono::milliseconds budget, Take take, Store store)
 } // namespace
 
 Notifier::Notifier(StationState& state, const s_SendWaysSetts& ways, OperatorInterface& ui)
-    : m_state(state), m_ways(ways), m_operator(ui), m_statusQuestions(s_TickTimer::Expired(kStatusQuestionPeriod)),
-      m_notices(s_TickTimer::Expired(kNoticePeriod)), m_waitNotices(s_TickTimer::Expired(kNoticePeriod))
+    : m_state(state), m_ways(ways), m_statusQuestions(s_TickTimer::Expired(kStatusQuestionPeriod)), m_failures(ways, ui)
 {
 }
 
@@ -71,8 +59,12 @@ void Notifier::AttachModem(ModemSmsQueues& queues, s_TimedLogLines& log)
 
 void Notifier::Start()
 {
-    if (KeepsSendLog())
-        WriteSendLog([this] { m_hasLosses |= GiveUpWaitingRows(m_state.m_db) > 0; });
+    if (!KeepsSendLog())
+        return;
+    WriteSendLog([this] {
+        if (GiveUpWaitingRows(m_state.m_db) > 0)
+            m_failures.NoteLoss();
+    });
 }
 
 bool Notifier::Send(const s_SendQueueItem& item)
@@ -80,16 +72,14 @@ bool Notifier::Send(const s_SendQueueItem& item)
     if (!KeepsSendLog())
         return false;
     const auto way = m_a_SendWays_FindWayForAddress(m_ways, item.wayGuid, item.recipient, WayUnderTest());
-    const bool reachesNobody = !way || !way->m_ison || (item.isEmergency && item.recipient.isEmpty());
-    if (!way || (item.isEmergency && reachesNobody))
-        NoteMissingWay(item);
-    if (reachesNobody)
-        return false;
-    const auto channel = ChannelOf(*way);
+    const bool reachesSomebody = way && way->m_ison && !(item.isEmergency && item.recipient.isEmpty());
+    const auto channel = reachesSomebody ? ChannelOf(*way) : std::nullopt;
     if (!channel) {
-        m_uselessWay = way->GetDisplayName();
-        if (item.isEmergency)
-            NoteMissingWay(item);
+        // A way may be switched off on purpose, but not for an emergency.
+        if (!way || item.isEmergency)
+            m_failures.NoteMissingWay(item);
+        if (reachesSomebody)
+            m_failures.NoteUselessWay(way->GetDisplayName());
         return false;
     }
 
@@ -103,7 +93,7 @@ bool Notifier::Send(const s_SendQueueItem& item)
     if (record.uid == 0)
         record.uid = --m_withoutRow;
     if (item.isEmergency)
-        m_emergencies[record.uid] = item.object;
+        m_failures.AwaitEmergency(record.uid, item.object);
     PublishWays();
     HandOver(*channel, record);
     return true;
@@ -112,9 +102,7 @@ bool Notifier::Send(const s_SendQueueItem& item)
 void Notifier::SmsHttp_UpdateQueueRows()
 {
     PublishWays();
-    TellOperator();
-    // The last box lies on top.
-    TellOfUnsentEmergencies();
+    m_failures.TellOperator(LongestWait());
     // The results wait for the connection to come back.
     if (m_state.m_db.IsLost())
         return;
@@ -130,8 +118,7 @@ void Notifier::Stop()
     if (m_modemQueues)
         m_modemQueues->Waiting().Clear();
     StoreResults(kStopBudget);
-    m_emergencies.clear();
-    m_acceptedEmergencies.clear();
+    m_failures.ForgetEmergencies();
 }
 
 bool Notifier::KeepsSendLog() const
@@ -145,17 +132,6 @@ void Notifier::PublishWays()
         if (published != m_ways)
             published = m_ways;
     });
-}
-
-void Notifier::NoteMissingWay(const s_SendQueueItem& item)
-{
-    const QString object = NameOf(item.object);
-    if (item.isEmergency)
-        return m_unsentEmergencies.Note(object);
-    const bool isTechnician = item.wayGuid == m_a_SendWays_GetGuidOfDefaultWay(m_ways, e_defaultness_ForTechnic);
-    if (isTechnician && item.recipient.isEmpty())
-        return; // The station has none.
-    m_wrongAddresses.Note(QString("%1 (\"%2\")").arg(isTechnician ? "техник" : object, item.recipient));
 }
 
 /// Nothing for a way that cannot send.
@@ -196,41 +172,17 @@ void Notifier::StoreResults(std::chrono::milliseconds budget)
     WorkOffSlice(
         budget, [this] { return m_results.TakeOldest(); },
         [this](const s_smshttp_result& result) {
-            NoteReport(result);
+            m_failures.NoteReport(result);
             if (KeepsSendLog())
                 StoreSendResult(m_state.m_db, result);
         });
     WorkOffSlice(
         budget, [this] { return m_modemQueues ? m_modemQueues->TakeResult() : std::nullopt; },
         [this](const s_sms_send_result& answer) {
-            NoteOutcome(answer.rowId, answer.answer != "OK");
+            m_failures.NoteOutcome(answer.rowId, answer.answer != "OK");
             if (KeepsSendLog())
                 StoreModemAnswer(m_state.m_db, answer);
         });
-}
-
-void Notifier::NoteReport(const s_smshttp_result& report)
-{
-    const bool isLost = report.status == kSendNotDelivered;
-    if (report.status == kSendAccepted) {
-        if (const auto emergency = m_emergencies.extract(report.uid))
-            m_acceptedEmergencies[report.uid] = {emergency.mapped(), s_TickTimer(kLongestUrgency)};
-    } else if (report.idInService == kNoIdInService) {
-        NoteOutcome(report.uid, isLost);
-    } else if (const auto emergency = m_acceptedEmergencies.extract(report.uid); emergency && isLost) {
-        // An owner's phone may be off, but not this one.
-        if (const auto& [object, urgency] = emergency.mapped(); !urgency.IsExpired())
-            m_unsentEmergencies.Note(NameOf(object));
-    }
-}
-
-void Notifier::NoteOutcome(qint64 uid, bool isLost)
-{
-    const auto emergency = m_emergencies.extract(uid);
-    if (isLost && emergency)
-        m_unsentEmergencies.Note(NameOf(emergency.mapped()));
-    else
-        m_hasLosses |= isLost;
 }
 
 void Notifier::AskDeliveryStatuses()
@@ -245,46 +197,8 @@ void Notifier::AskDeliveryStatuses()
     });
 }
 
-/// Rarely, and always in the same words: an outage fails hundreds, and one box is enough for them.
-void Notifier::TellOperator()
+std::chrono::milliseconds Notifier::LongestWait() const
 {
-    const auto longestWait = std::max({m_mail.StandsStillFor(), m_smsService.StandsStillFor(),
-                                       m_modemQueues ? m_modemQueues->Waiting().StandsStillFor() : 0ms});
-    if (longestWait > kLongestWait && m_waitNotices.RestartIfExpired())
-        Tell({"СМС или письма не уходят. Станция повторяет попытки в течение часа.\n"
-              "Проверьте модем, связь и настройки способов отправки."},
-             !m_emergencies.empty());
-    if (const QString addresses = m_wrongAddresses.TakeNew(); !addresses.isEmpty())
-        m_operator.Notify(
-            {"Сообщения об объектах не отправлены, так как для адреса получателя нет способа отправки:\n" + addresses +
-             "\n\nПроверьте адреса получателей (телефон — без пробелов и дефисов) и настройки «Почта и SMS»."});
-    if ((!m_hasLosses && m_uselessWay.isEmpty()) || !m_notices.RestartIfExpired())
-        return;
-    if (const QString way = std::exchange(m_uselessWay, {}); !way.isEmpty())
-        m_operator.Notify({QString("Способ отправки \"%1\" не отправил сообщение.\n"
-                                   "Выберите для него другого провайдера СМС.")
-                               .arg(way)});
-    if (std::exchange(m_hasLosses, false))
-        m_operator.Notify({"Некоторые СМС или письма не отправлены.\n"
-                           "Какие именно, показывает отчёт по отправленным СМС."});
-}
-
-void Notifier::TellOfUnsentEmergencies()
-{
-    const QString objects = m_unsentEmergencies.TakeNew();
-    if (objects.isEmpty())
-        return;
-    m_unsentEmergencies.Forget();
-    Tell({.text = "СМС в МЧС не отправлены. Объекты: " + objects +
-                  "\n\nПозвоните в МЧС! Затем проверьте на сервере модем, номер на странице «Сервисы» (без пробелов и "
-                  "дефисов) и настройки «Почта и SMS».",
-          .severity = Severity::Error},
-         true);
-}
-
-void Notifier::Tell(const Notice& notice, bool isEmergency)
-{
-    m_operator.Notify(notice);
-    if (isEmergency && m_tellClients)
-        m_tellClients(notice.text);
+    return std::max({m_mail.StandsStillFor(), m_smsService.StandsStillFor(),
+                     m_modemQueues ? m_modemQueues->Waiting().StandsStillFor() : 0ms});
 }

@@ -2,18 +2,15 @@
 
 #include "common/threads/tick_timer.h"
 #include "station/core/text_log.h"
-#include "station/core/told_once.h"
-#include "station/events/event_outputs.h"
 #include "station/notify/http/sms_http_client.h"
 #include "station/notify/mail/mail_queue.h"
+#include "station/notify/send_failures.h"
 
 class ModemSmsQueues;
-class OperatorInterface;
-struct Notice;
 class StationState;
 
 /// Sends notifications by mail, by modem and through SMS services, and keeps each one's row in SMSHTTPSERV truthful.
-/// Tells the operator when some cannot be sent. Only the server sends. For the GUI thread; it never waits for a peer.
+/// Only the server sends. For the GUI thread; it never waits for a peer.
 class Notifier : public NotificationSender {
 public:
     /// `ways` is the live list of the reference data.
@@ -22,8 +19,8 @@ public:
     /// The modem's queues and its log. Until then no SMS goes by modem.
     void AttachModem(ModemSmsQueues& queues, s_TimedLogLines& log);
 
-    /// What concerns an emergency is also told at the clients: perhaps nobody sits at the server.
-    void TellClientsBy(std::function<void(const QString& text)> tell) { m_tellClients = std::move(tell); }
+    /// See SendFailures.
+    void TellClientsBy(std::function<void(const QString& text)> tell) { m_failures.TellClientsBy(std::move(tell)); }
 
     /// Before the work begins: what the last run has not sent is lost.
     void Start();
@@ -52,34 +49,19 @@ private:
 
     bool KeepsSendLog() const;
     void PublishWays();
-    void NoteMissingWay(const s_SendQueueItem& item);
     std::optional<Channel> ChannelOf(const s_SendWay& way) const;
     void HandOver(Channel channel, const s_SendingMessageContentAndStatus& record);
     void StoreResults(std::chrono::milliseconds budget);
     void AskDeliveryStatuses();
-    void NoteReport(const s_smshttp_result& report);
-    void NoteOutcome(qint64 uid, bool isLost);
-    void TellOperator();
-    void TellOfUnsentEmergencies();
-    void Tell(const Notice& notice, bool isEmergency);
+    std::chrono::milliseconds LongestWait() const;
 
     StationState& m_state;
     const s_SendWaysSetts& m_ways;
-    OperatorInterface& m_operator;
     ModemSmsQueues* m_modemQueues = nullptr;
     s_TimedLogLines* m_modemLog = nullptr;
     s_TickTimer m_statusQuestions;
-    s_TickTimer m_notices;
-    s_TickTimer m_waitNotices; ///< Apart, since what then fails for good must be told at once.
-    bool m_hasLosses = false;  ///< Of which the operator does not know yet.
-    QString m_uselessWay;      ///< The same: its provider cannot send.
-    ToldOnce m_wrongAddresses;
-    ToldOnce m_unsentEmergencies{1min};
-    std::map<qint64, s_ObjAddr> m_emergencies; ///< Which a sender has, by their rows.
-    /// Which an SMS service has accepted but not delivered yet.
-    std::map<qint64, std::pair<s_ObjAddr, s_TickTimer>> m_acceptedEmergencies;
+    SendFailures m_failures;
     qint64 m_withoutRow = 0; ///< What the database has refused counts down from here.
-    std::function<void(const QString& text)> m_tellClients;
 
     SharedSendWays m_shared;
     SendResultQueue m_results;

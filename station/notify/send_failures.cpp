@@ -1,0 +1,114 @@
+#include "station/notify/send_failures.h"
+
+#include "station/core/operator_interface.h"
+#include "station/core/records/send_way.h"
+
+namespace {
+
+/// The operator hears of a sender that sends nothing for this long.
+constexpr auto kLongestWait = 5min;
+constexpr auto kNoticePeriod = 10min;
+/// A service may try for days to deliver an SMS, and nobody should call the fire brigade to yesterday's fire.
+constexpr auto kLongestUrgency = 1h;
+
+QString NameOf(s_ObjAddr object)
+{
+    return ObjAddrFormat(object, false, ObjAddrStyle::Usual());
+}
+
+} // namespace
+
+SendFailures::SendFailures(const s_SendWaysSetts& ways, OperatorInterface& ui)
+    : m_ways(ways), m_operator(ui), m_notices(s_TickTimer::Expired(kNoticePeriod)),
+      m_waitNotices(s_TickTimer::Expired(kNoticePeriod))
+{
+}
+
+void SendFailures::NoteMissingWay(const s_SendQueueItem& item)
+{
+    const QString object = NameOf(item.object);
+    if (item.isEmergency)
+        return m_unsentEmergencies.Note(object);
+    const bool isTechnician = item.wayGuid == m_a_SendWays_GetGuidOfDefaultWay(m_ways, e_defaultness_ForTechnic);
+    if (isTechnician && item.recipient.isEmpty())
+        return; // The station has none.
+    m_wrongAddresses.Note(QString("%1 (\"%2\")").arg(isTechnician ? "техник" : object, item.recipient));
+}
+
+void SendFailures::NoteReport(const s_smshttp_result& report)
+{
+    const bool isLost = report.status == kSendNotDelivered;
+    if (report.status == kSendAccepted) {
+        if (const auto emergency = m_emergencies.extract(report.uid))
+            m_acceptedEmergencies[report.uid] = {emergency.mapped(), s_TickTimer(kLongestUrgency)};
+    } else if (report.idInService == kNoIdInService) {
+        NoteOutcome(report.uid, isLost);
+    } else if (const auto emergency = m_acceptedEmergencies.extract(report.uid); emergency && isLost) {
+        // An owner's phone may be off, but not this one.
+        if (const auto& [object, urgency] = emergency.mapped(); !urgency.IsExpired())
+            m_unsentEmergencies.Note(NameOf(object));
+    }
+}
+
+void SendFailures::NoteOutcome(qint64 uid, bool isLost)
+{
+    const auto emergency = m_emergencies.extract(uid);
+    if (isLost && emergency)
+        m_unsentEmergencies.Note(NameOf(emergency.mapped()));
+    else
+        m_hasLosses |= isLost;
+}
+
+void SendFailures::ForgetEmergencies()
+{
+    m_emergencies.clear();
+    m_acceptedEmergencies.clear();
+}
+
+void SendFailures::TellOperator(std::chrono::milliseconds longestWait)
+{
+    if (longestWait > kLongestWait && m_waitNotices.RestartIfExpired())
+        Tell({"СМС или письма не уходят. Станция повторяет попытки в течение часа.\n"
+              "Проверьте модем, связь и настройки способов отправки."},
+             !m_emergencies.empty());
+    if (const QString addresses = m_wrongAddresses.TakeNew(); !addresses.isEmpty())
+        m_operator.Notify(
+            {"Сообщения об объектах не отправлены, так как для адреса получателя нет способа отправки:\n" + addresses +
+             "\n\nПроверьте адреса получателей (телефон — без пробелов и дефисов) и настройки «Почта и SMS»."});
+    TellOfLosses();
+    // The last box lies on top.
+    TellOfUnsentEmergencies();
+}
+
+void SendFailures::TellOfLosses()
+{
+    if ((!m_hasLosses && m_uselessWay.isEmpty()) || !m_notices.RestartIfExpired())
+        return;
+    if (const QString way = std::exchange(m_uselessWay, {}); !way.isEmpty())
+        m_operator.Notify({QString("Способ отправки \"%1\" не отправил сообщение.\n"
+                                   "Выберите для него другого провайдера СМС.")
+                               .arg(way)});
+    if (std::exchange(m_hasLosses, false))
+        m_operator.Notify({"Некоторые СМС или письма не отправлены.\n"
+                           "Какие именно, показывает отчёт по отправленным СМС."});
+}
+
+void SendFailures::TellOfUnsentEmergencies()
+{
+    const QString objects = m_unsentEmergencies.TakeNew();
+    if (objects.isEmpty())
+        return;
+    m_unsentEmergencies.Forget();
+    Tell({.text = "СМС в МЧС не отправлены. Объекты: " + objects +
+                  "\n\nПозвоните в МЧС! Затем проверьте на сервере модем, номер на странице «Сервисы» (без пробелов и "
+                  "дефисов) и настройки «Почта и SMS».",
+          .severity = Severity::Error},
+         true);
+}
+
+void SendFailures::Tell(const Notice& notice, bool isEmergency)
+{
+    m_operator.Notify(notice);
+    if (isEmergency && m_tellClients)
+        m_tellClients(notice.text);
+}
