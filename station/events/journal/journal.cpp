@@ -5,14 +5,13 @@
 #include "station/core/operator_interface.h"
 #include "station/core/records/net_mess.h"
 #include "station/database/station_state.h"
-#include "station/events/journal/acknowledgement_refresh.h"
 #include "station/events/journal/journal_columns.h"
 #include "station/objects/event_codes.h"
 #include "station/objects/reference_data.h"
 
 #include <QScopedValueRollback>
 
-#include <ranges>
+#include <algorithm>
 #include <thread>
 
 namespace {
@@ -69,11 +68,6 @@ void CZorvanNView_CorrectShserFlag_ofObjectInList(CZV3ObjectsList& objects, cons
         object->m_District = static_cast<quint16>(row.region);
         object->m_GroupId = row.regionGroup;
     }
-}
-
-bool TellTheSame(const CJournalElement& one, const CJournalElement& other)
-{
-    return one.code == other.code && one.dataWord == other.dataWord && one.contactId == other.contactId;
 }
 
 } // namespace
@@ -170,7 +164,7 @@ std::vector<CJournalElement> Journal::ApplyAcknowledgements(const std::vector<Ac
 {
     std::vector<CJournalElement> touched = m_journalRows.ApplyQuitings(acknowledgements);
     for (const CJournalElement& row : touched)
-        m_data.m_Objects.m_a_LampsNP_SetIsNotQuited(row.address, m_journalRows.HasUnquitedOfObject(row.address));
+        m_redLamps.FollowRowsOf(row.address);
     if (!touched.empty())
         emit LampsChanged();
     return touched;
@@ -210,60 +204,24 @@ void Journal::LoadNewRows()
 
 void Journal::AddLoadedRows(std::vector<CJournalElement> oldestFirst)
 {
-    std::set<s_ObjAddr> alarmed;
-    std::set<s_ObjAddr> settled;
-    std::vector<CJournalElement> dealtWith;
+    const bool areFirst = m_journalRows.TotalCount() == 0;
     const qint64 firstId = oldestFirst.front().id;
-    const bool areNew = m_journalRows.TotalCount() > 0;
+    std::vector<CJournalElement> acknowledgedBefore;
     for (const CJournalElement& row : oldestFirst) {
         if (row.kind == kMessKindDevice)
             CZorvanNView_CorrectShserFlag_ofObjectInList(m_data.m_Objects, row);
-        if (row.QuitReasonIs4())
-            alarmed.insert(row.address);
-        if (areNew && (row.QuitReasonIs1or3() || m_state.IsClient()))
-            settled.insert(row.address);
-        if (const auto awaited = m_awaitedRows.find(row.address);
-            awaited != m_awaitedRows.end() && TellTheSame(awaited->second.alarm, row))
-            m_awaitedRows.erase(awaited);
-        if (areNew && row.QuitReasonIs1or3())
-            dealtWith.push_back(row);
+        if (!areFirst && row.QuitReasonIs1or3())
+            acknowledgedBefore.push_back(row);
     }
-    m_journalRows.AddItems(std::move(oldestFirst));
-
-    // What a client hears while its operator logs in is taken after the first load, which had its rows already.
-    if (m_state.IsClient())
-        std::ranges::copy(std::views::keys(m_awaitedRows), std::inserter(settled, settled.end()));
-    // An alarm may have been acknowledged before its row came here, and what a client takes for one may be none to the
-    // server.
-    for (const s_ObjAddr address : settled) {
-        if (StillAwaitsRow(address))
-            continue;
-        m_data.m_Objects.m_a_LampsNP_SetIsNotQuited(address, m_journalRows.HasUnquitedOfObject(address));
-        m_awaitedRows.erase(address);
-    }
-    // The acknowledgement of an object's older row may have put its lamp out while this one was not loaded yet.
-    for (const s_ObjAddr address : alarmed) {
-        if (m_journalRows.HasUnquitedOfObject(address))
-            m_data.m_Objects.m_a_LampsNP_SetIsNotQuited(address, true);
-    }
+    const int count = m_journalRows.AddItems(std::move(oldestFirst));
+    m_redLamps.FollowNewRows(count, areFirst);
     emit LampsChanged();
-    TellOfOthers(dealtWith);
+    TellOfOthers(acknowledgedBefore);
 
     const bool cursorFollows = m_state.m_settings.m_bAutoSetWatcherCursorOnTop_byNewMess &&
                                !m_state.m_phase.IsStarting() && !m_journalRows.Filter().objectOn;
     if (const qint64 newest = m_journalRows.LastUnquitedId().value_or(0); cursorFollows && newest >= firstId)
         emit CursorWanted(newest);
-}
-
-void Journal::AwaitRow(const CJournalElement& alarm)
-{
-    m_awaitedRows.insert_or_assign(alarm.address, AwaitedRow{alarm});
-}
-
-bool Journal::StillAwaitsRow(s_ObjAddr address) const
-{
-    const auto awaited = m_awaitedRows.find(address);
-    return awaited != m_awaitedRows.end() && !awaited->second.patience.IsExpired();
 }
 
 void Journal::Reload()
@@ -286,8 +244,7 @@ void Journal::DropArchivedRows(qint64 lastId, const std::vector<qint64>& kept)
 
 void Journal::LoadWithRedLamps()
 {
-    m_journalRows.TakeChangedFlag();
-    if (const Status status = safe_RefreshObjectQuiting_ID(m_state, m_data, m_firstUnquitedMark); !status)
+    if (const Status status = m_redLamps.Reload(); !status)
         m_operator.Notify({.text = status.Reason(), .severity = Severity::Error});
     safe_LoadNewWatcherMessagesFromBase();
     emit LampsChanged();
@@ -332,26 +289,26 @@ Status Journal::AcknowledgeAllByForce(quint16 operatorNumber)
 
 void Journal::CorrectRedLamps()
 {
-    // Without rows in memory to go by, they are looked up now and then. A failure leaves the lamps for the next time.
-    if (!HoldsRows() && m_state.IsDataReady() && m_redLampsRead.RestartIfExpired() &&
-        safe_RefreshObjectQuiting_ID(m_state, m_data, m_firstUnquitedMark))
-        emit LampsChanged();
-    if (!MayLoad() || !(m_journalRows.TakeChangedFlag() | std::exchange(m_refiltered, false)))
-        return;
-    // The lamps of the newest alarms are red before their rows are in memory.
-    safe_LoadNewWatcherMessagesFromBase();
-    if (m_loadFailureReported) {
-        m_refiltered = true; // They are still to be corrected.
+    if (!HoldsRows()) {
+        if (m_redLamps.ReloadIfDue())
+            emit LampsChanged();
         return;
     }
-    m_data.m_Objects.CorrectRedOfNonquitedLampsByFlagOfDeletedRecords(m_journalRows.UnquitedObjects());
+    if (!MayLoad() || !m_redLamps.TakeCorrectionMark())
+        return;
+    safe_LoadNewWatcherMessagesFromBase();
+    if (m_loadFailureReported) {
+        m_redLamps.MarkForCorrection();
+        return;
+    }
+    m_redLamps.Correct();
     emit LampsChanged();
 }
 
 void Journal::Refilter()
 {
     m_journalRows.Refilter();
-    m_refiltered = true;
+    m_redLamps.MarkForCorrection();
 }
 
 void Journal::SetGroupFilter(bool on)
@@ -359,7 +316,7 @@ void Journal::SetGroupFilter(bool on)
     s_GridObjectFilter filter = m_journalRows.Filter();
     filter.workstationOn = on;
     m_journalRows.SetFilter(filter);
-    m_refiltered = true;
+    m_redLamps.MarkForCorrection();
     safe_LoadNewWatcherMessagesFromBase();
 }
 

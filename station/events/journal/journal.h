@@ -1,8 +1,8 @@
 #pragma once
 
-#include "common/threads/tick_timer.h"
 #include "platform/result.h"
 #include "station/events/journal/journal_arrays.h"
+#include "station/events/journal/red_lamps.h"
 
 #include <QObject>
 
@@ -38,9 +38,8 @@ public:
     /// Puts out the red lamps of objects whose waiting rows have left the journal. Call it twice a second, but not
     /// while alarms wait to be written.
     void CorrectRedLamps();
-    /// An alarm has lit its object's lamp, and its row may yet have to be written. Until it has come, no other row puts
-    /// the lamp out.
-    void AwaitRow(const CJournalElement& alarm);
+    /// See `RedLamps`.
+    void AwaitRow(const CJournalElement& alarm) { m_redLamps.AwaitRow(alarm); }
     /// After a change of which objects this workstation shows. The red lamps follow at the next correction.
     void Refilter();
 
@@ -66,17 +65,6 @@ signals:
     void CursorWanted(qint64 id);
 
 private:
-    static constexpr auto kRedLampsPeriod = std::chrono::seconds(20);
-
-    /// Rows are written in the order of their messages, so one that comes later than this stands behind the awaited
-    /// one.
-    static constexpr auto kLongestWaitForRow = std::chrono::seconds(10);
-
-    struct AwaitedRow {
-        CJournalElement alarm;
-        s_TickTimer patience{kLongestWaitForRow};
-    };
-
     void FollowObject(s_ObjAddr from, s_ObjAddr to);
     bool HoldsRows() const;
     bool MayLoad() const;
@@ -86,7 +74,6 @@ private:
     void LoadWithRedLamps();
     void LoadNewRows();
     void AddLoadedRows(std::vector<CJournalElement> oldestFirst);
-    bool StillAwaitsRow(s_ObjAddr address) const;
     void RunLoadStep(void (Journal::*step)(), const QString& heading, bool& failureReported);
 
     StationState& m_state;
@@ -94,10 +81,7 @@ private:
     OperatorInterface& m_operator;
     CWatcherGridArray m_journalRows;
     CWatcherBottomGridArray m_bottomRows;
-    std::map<s_ObjAddr, AwaitedRow> m_awaitedRows; ///< The last of each object.
-    QString m_firstUnquitedMark;                   ///< The id from which the red lamps are looked for.
-    s_TickTimer m_redLampsRead{kRedLampsPeriod};
-    bool m_refiltered = false; ///< Since the red lamps were last corrected.
+    RedLamps m_redLamps{m_state, m_data, m_journalRows};
     bool m_loading = false;
     bool m_refreshFailureReported = false;
     bool m_loadFailureReported = false;
