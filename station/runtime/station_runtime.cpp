@@ -12,6 +12,7 @@
 #include "station/objects/reference_data.h"
 #include "station/runtime/client_start.h"
 #include "station/runtime/console_interface.h"
+#include "station/runtime/parts/client_stand_in.h"
 #include "station/runtime/parts/data_refresh.h"
 #include "station/runtime/parts/database_upkeep.h"
 #include "station/runtime/parts/feedback_routes.h"
@@ -80,6 +81,7 @@ struct StationRuntime::Parts {
     std::unique_ptr<CabinetLink> cabinet = MakeInPlusEdition<CabinetLink>(station);
     CompanionLink companion{station};
     StationNetwork network{station, intake, feedback, pictures};
+    ClientStandIn standIn{station, network};
 
     DataRefresh refresh{station, services.Fire()};
     JournalSaver saver{station};

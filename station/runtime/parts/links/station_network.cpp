@@ -21,8 +21,6 @@ namespace {
 
 constexpr std::size_t kPanelCommandsPerTick = 5;
 constexpr auto kSmallestClockChange = 1s;
-/// Long enough for a client to restart.
-constexpr auto kClientPatience = 1min;
 constexpr auto kReloadPatience = 10s;
 constexpr quint16 kObjectEditCodes[] = {kOperObjectRenumbered, kOperObjectChanged, kOperObjectAdded,
                                         kOperObjectDeleted};
@@ -31,16 +29,6 @@ constexpr quint16 kObjectEditCodes[] = {kOperObjectRenumbered, kOperObjectChange
 std::chrono::milliseconds WallClockOffset()
 {
     return std::chrono::milliseconds(platform::UtcNow().toMSecsSinceEpoch()) - platform::MonotonicNow();
-}
-
-std::set<int> GroupsShownAtServer(const ReferenceData& data)
-{
-    std::set<int> groups;
-    data.m_Objects.ForEach([&](s_ObjAddr address, const CObjectCondition& object, const s_ObjTimers&) {
-        if (data.IsObjectOfWorkstation(address, kServerWorkstation))
-            groups.insert(object.WORKSTATION);
-    });
-    return groups;
 }
 
 /// The client has asked the same rules, but may not yet have heard that the object was armed or the team deleted.
@@ -83,7 +71,6 @@ StationNetwork::StationNetwork(const StationContext& station, MessageIntake& int
     });
     station.hub.Every(1800ms, During::Work, [this] { m_serverFiles.TakeClientPictures(); });
     station.hub.Every(1s, During::Work, [this] { m_serverFiles.RunObjectCommands(); });
-    station.hub.Every(1s, During::Work, [this] { StandInForClients(); });
     station.hub.Every(1s, During::Work, [this] { FollowServer(); });
     station.hub.Every(3s, During::Work, [this] {
         if (!NeedsRestart())
@@ -165,7 +152,6 @@ void StationNetwork::ApplySettings()
 void StationNetwork::BeginWork()
 {
     m_digestDue.Clear();
-    m_clientPatience.fill(s_TickTimer(kClientPatience));
     m_wallClockOffset = WallClockOffset();
     m_client.s_netmsg_SendToServer(e_netcmd_time_request);
 }
@@ -249,40 +235,6 @@ void StationNetwork::ServeClients()
             m_server.Refuse(workstation, e_netcmd_obx_command, Refusal::NoWayToPanel);
         });
     }
-}
-
-/// A group of objects whose workstations are all away would be shown nowhere.
-void StationNetwork::StandInForClients()
-{
-    if (!m_station.state.IsServer() || !m_station.state.IsDataReady())
-        return;
-    // One that is connected but waits for its operator to log in shows nothing either.
-    const std::set<quint8> atWork = m_serverFiles.ClientsAtWork();
-    WorkstationSet away;
-    for (quint8 client = kFirstClientWorkstation; client <= kLastWorkstation; ++client) {
-        if (atWork.contains(client))
-            m_clientPatience[client].Restart();
-        away[client] = m_clientPatience[client].IsExpired();
-    }
-
-    ReferenceData& data = m_station.data;
-    if (away == data.m_AwayWorkstations)
-        return;
-    const std::set<int> before = GroupsShownAtServer(data);
-    data.m_AwayWorkstations = away;
-    const std::set<int> now = GroupsShownAtServer(data);
-    if (now == before)
-        return;
-    m_station.journal.Refilter();
-
-    QStringList takenOver;
-    for (const int group : now) {
-        if (!before.contains(group))
-            takenOver += QString::number(group);
-    }
-    if (!takenOver.isEmpty())
-        m_station.ui.Notify(
-            {"Сервер показывает группы объектов: " + takenOver.join(", ") + ". Их рабочие станции не на связи."});
 }
 
 void StationNetwork::FollowServer()

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "station/core/rights/workstation_number.h"
 #include "station/events/event_outputs.h"
 #include "station/network/workstations/files/client_files.h"
 #include "station/network/workstations/files/server_files.h"
@@ -10,8 +9,6 @@
 #include "station/runtime/parts/links/port_notice.h"
 
 #include <QObject>
-
-#include <array>
 
 class FeedbackRoutes;
 class MessageIntake;
@@ -32,6 +29,8 @@ public:
     /// For the connections window: those of the end that runs.
     std::vector<ConnectionRow> ConnectionRows(ConnectionChoice choice) const;
     void FillIndicators(Indicators& indicators) const;
+    /// On the server: those that show their objects to an operator.
+    std::set<quint8> ClientsAtWork() { return m_serverFiles.ClientsAtWork(); }
 
     /// On the server, after the journal or the workstations' rights have been saved: the clients reload the journal.
     void NotifyClients() { m_server.SendToAll(e_netcmd_notify); }
@@ -74,7 +73,6 @@ private:
     bool TakeCopy(const s_NetMess& copy);
     bool AwaitsReload(const s_NetMess& copy);
     void ServeClients();
-    void StandInForClients();
     void FollowServer();
     void WatchClock();
 
@@ -85,7 +83,6 @@ private:
     PortNotice m_portNotice{m_station, "Рабочие станции не могут подключиться."};
     ServerFiles m_serverFiles;
     ClientFiles m_clientFiles;
-    std::array<s_TickTimer, kLastWorkstation + 1> m_clientPatience; ///< By number.
     s_TickTimer m_digestDue;
     std::optional<s_TickTimer> m_reloadAwaited; ///< For an edit that a client has reported.
     std::chrono::milliseconds m_wallClockOffset{0};
