@@ -69,6 +69,8 @@ bool IsPortFree(quint16 port)
 
 Status PrepareServer(quint16 port, const DatabaseAccount& account)
 {
+    if (Status same = CheckFirebirdIsOneVersion(); !same)
+        return same;
     // A server that finds its port taken just keeps waiting for it.
     if (!IsPortFree(port))
         return Failure{
@@ -208,8 +210,11 @@ void DatabaseServer::CheckPort()
         RetryLater("Сервер перестал принимать подключения и будет запущен снова.");
 }
 
-void DatabaseServer::RetryLater(const QString& trouble)
+void DatabaseServer::RetryLater(QString trouble)
 {
+    // Whatever has ended the last server, another one then has to wait for the program's next start.
+    if (const Status same = CheckFirebirdIsOneVersion(); !same)
+        trouble = same.Reason();
     if (std::exchange(m_reportedTrouble, trouble) != trouble)
         m_ui.Notify({"Рабочие станции не могут подключиться к базе данных.\n" + trouble, "Сервер базы данных",
                      Severity::Error});

@@ -39,7 +39,7 @@ private:
     void Launch();
     void CheckPort();
     void EndProcess();
-    void RetryLater(const QString& trouble);
+    void RetryLater(QString trouble);
 
     OperatorInterface& m_ui;
     std::optional<Plan> m_plan;

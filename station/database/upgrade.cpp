@@ -6,6 +6,7 @@
 #include "station/core/operator_interface.h"
 #include "station/core/settings/stored_secrets.h"
 #include "station/database/backup/database_files.h"
+#include "station/database/firebird/firebird_folder.h"
 #include "station/database/message_hold.h"
 #include "station/database/schema/default_rows.h"
 #include "station/database/schema/schema_operations.h"
@@ -233,6 +234,9 @@ Status DB_SafetyCopyBeforeUpgrade(StationState& state, OperatorInterface& ui, Re
     Database& db = state.m_db;
     if (!state.IsServer() || !db.IsOpen() || !db.Location().IsLocal())
         return Failure{"Операция возможна только на сервере, при открытой базе данных"};
+    // Before the operator stops all clients.
+    if (Status same = CheckFirebirdIsOneVersion(); rebuild == Rebuild::Run && !same)
+        return same;
     bool halfUpgraded = false;
     if (Status read = TryDatabase([&] { halfUpgraded = DB_GeneratorExists(db, kUnfinishedMark); }); !read)
         return read;

@@ -4,6 +4,7 @@
 #include "platform/time/clock.h"
 #include "station/core/operator_interface.h"
 #include "station/database/backup/database_files.h"
+#include "station/database/firebird/firebird_folder.h"
 #include "station/database/station_state.h"
 
 #include <QFileInfo>
@@ -11,6 +12,8 @@
 namespace {
 
 using enum FileRequest::Purpose;
+
+constexpr auto kRestoreTitle = "Восстановление базы данных";
 
 FileRequest DatabaseFile(FileRequest::Purpose purpose, const QString& title, const QString& proposedName = {})
 {
@@ -45,6 +48,14 @@ QString AskRestoreTarget(OperatorInterface& ui, const AskFileName& askFileName)
     }
 }
 
+/// The program may be about to close, so a failure waits to be read.
+bool Passed(const Status& status, OperatorInterface& ui, const QString& title)
+{
+    if (!status)
+        ui.Ask({"Операция не выполнена.\n\n" + status.Reason(), title, Choices::Ok, Answer::Ok, Severity::Error});
+    return static_cast<bool>(status);
+}
+
 bool RunUnderBanner(OperatorInterface& ui, const QString& title, const std::function<Status()>& work)
 {
     Status status;
@@ -52,10 +63,7 @@ bool RunUnderBanner(OperatorInterface& ui, const QString& title, const std::func
         const auto banner = ui.ShowBanner(title);
         RunBesideEventLoop([&] { status = work(); });
     }
-    // The program may be about to close, so this waits to be read.
-    if (!status)
-        ui.Ask({"Операция не выполнена.\n\n" + status.Reason(), title, Choices::Ok, Answer::Ok, Severity::Error});
-    return static_cast<bool>(status);
+    return Passed(status, ui, title);
 }
 
 } // namespace
@@ -75,7 +83,7 @@ bool DB_ArchiveWithDialogs(OperatorInterface& ui, const AskFileName& askFileName
 bool DB_RestoreWithDialogs(StationState& state, OperatorInterface& ui, const AskFileName& askFileName,
                            const std::function<void()>& stopWork)
 {
-    if (!state.IsServer())
+    if (!state.IsServer() || !Passed(CheckFirebirdIsOneVersion(), ui, kRestoreTitle))
         return false;
     const QString backup = askFileName(BackupFile(Open, "Задайте имя файла архива для извлечения данных,"));
     if (backup.isEmpty())
@@ -90,5 +98,5 @@ bool DB_RestoreWithDialogs(StationState& state, OperatorInterface& ui, const Ask
             return false;
     }
     return WaitDatabaseFileFree(target, ui) == FileWait::Free &&
-           RunUnderBanner(ui, "Восстановление базы данных", [&] { return DB_GbakRestore(backup, target); });
+           RunUnderBanner(ui, kRestoreTitle, [&] { return DB_GbakRestore(backup, target); });
 }

@@ -82,6 +82,8 @@ Status CopyBytes(const QString& from, const QString& to, const std::stop_token& 
 
 Status DB_GbakBackup(const QString& databaseFile, const QString& backupFile)
 {
+    if (Status same = CheckFirebirdIsOneVersion(); !same)
+        return same;
     return ProduceFile(databaseFile, backupFile, [&](const QString& draft) {
         return RunProgramAndWait({.program = "gbak",
                                   .arguments = {"-b", "-v", "-nodbtriggers", Absolute(databaseFile), draft},

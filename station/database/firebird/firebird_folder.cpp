@@ -165,6 +165,16 @@ Status PrepareFirebirdClient()
     return {};
 }
 
+Status CheckFirebirdIsOneVersion()
+{
+    // The locks are the C library's, their table is the engine's.
+    static const QRegularExpression replaced(R"(/(libc\.so\.6|libEngine12\.so) \(deleted\))");
+    const auto libraries = platform::ReadFile("/proc/self/maps");
+    if (libraries && QString::fromUtf8(*libraries).contains(replaced))
+        return Failure{"Система была обновлена. Закройте программу и запустите её снова."};
+    return {};
+}
+
 void CloseFirebirdClient()
 {
     constexpr unsigned kPatienceMs = 5000;

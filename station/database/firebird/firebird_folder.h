@@ -12,6 +12,10 @@ inline constexpr int kDatabasePageSize = 8192;
 /// installations: all processes that open one file must share that folder's lock files.
 Status PrepareFirebirdClient();
 
+/// Fails once the system has replaced a library under this process. The engine's locks lie in memory that all processes
+/// share, and one that is started now may wait for ever in them, and then the station for it.
+Status CheckFirebirdIsOneVersion();
+
 /// For a process that goes on as another program: its number stays, and the engine would take whatever locks it has
 /// left for those of a living process.
 void CloseFirebirdClient();

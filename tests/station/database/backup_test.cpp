@@ -121,6 +121,16 @@ TEST_F(BackupTest, WhatSqlTheDatabaseHoldsWritesNoFileElsewhere)
     EXPECT_FALSE(QFile::exists(anything));
 }
 
+TEST_F(BackupTest, NoBackupOrRestoreStartsOnceALibraryOfTheStationHasBeenReplaced)
+{
+    ASSERT_TRUE(DB_GbakBackup(live, backup));
+    QFile library(InstallationPath("libEngine12.so"));
+    ASSERT_TRUE(library.open(QIODevice::ReadWrite) && library.resize(1) && library.map(0, 1));
+    ASSERT_TRUE(QFile::remove(library.fileName()));
+    EXPECT_FALSE(DB_GbakBackup(live, backup));
+    EXPECT_FALSE(DB_RestoreWithDialogs(state, ui, Picks({backup, InstallationPath("other.fdb")}), {}));
+}
+
 TEST_F(BackupTest, NoFailureCostsTheLiveData)
 {
     ASSERT_TRUE(DB_GbakBackup(live, backup));
