@@ -35,7 +35,9 @@ QString AskRestoreTarget(OperatorInterface& ui, const AskFileName& askFileName)
 {
     const Question closeBase{
         "Восстановление производится в текущую открытую\nбазу данных (*.FDB), поэтому для продолжения\n"
-        "подтвердите закрытие базы\n\nЗакрыть базу?\n",
+        "подтвердите закрытие базы\n\n"
+        "Из журнала пропадёт всё, что пришло после создания архива,\n"
+        "в том числе тревоги, которые ещё ждут квитирования.\n\nЗакрыть базу?\n",
         {},
         Choices::YesNoCancel,
         Answer::No};
