@@ -16,21 +16,47 @@ namespace {
 /// A sound server makes this one where the computer has no device.
 constexpr auto kDummySink = "auto_null";
 
+/// The volume keys' last step above zero is fainter still. Of a siren's 32,768 levels eight are left here.
+constexpr pa_volume_t kFaintest = PA_VOLUME_NORM / 16;
+
 struct Inquiry {
     bool hasDevice = false;
     bool isMuted = false;
+    bool isRemembered = false; ///< What the mixer was told about this program.
+    bool isProgramMuted = false;
     bool isAnswered = false;
 };
 
-/// The server keeps what its mixer was last told about this program for ever, also over a restart.
-void OnRememberedStream(pa_context* /*server*/, const pa_ext_stream_restore_info* stream, int /*end*/, void* inquiry)
+bool IsInaudible(const pa_cvolume& volume)
+{
+    return pa_cvolume_max(&volume) <= kFaintest;
+}
+
+/// PipeWire tells what its mixer remembers of this program only by the sounds that are open. The last is the newest.
+void OnOpenSound(pa_context* /*server*/, const pa_sink_input_info* sound, int /*end*/, void* inquiry)
+{
+    auto& found = *static_cast<Inquiry*>(inquiry);
+    if (!sound) {
+        found.isMuted |= found.isProgramMuted;
+        found.isAnswered = true;
+    } else if (pa_proplist_gets(sound->proplist, PA_PROP_APPLICATION_NAME) == QCoreApplication::applicationName()) {
+        found.isProgramMuted = sound->mute || (sound->has_volume && IsInaudible(sound->volume));
+    }
+}
+
+/// PulseAudio keeps what its mixer was last told about this program for ever, also over a restart.
+void OnRememberedStream(pa_context* server, const pa_ext_stream_restore_info* stream, int /*end*/, void* inquiry)
 {
     static const QByteArray ours = "sink-input-by-application-name:" + QCoreApplication::applicationName().toUtf8();
     auto& found = *static_cast<Inquiry*>(inquiry);
-    if (!stream)
-        found.isAnswered = true; // The end of the list, or a server that remembers nothing.
-    else if (stream->name == ours)
-        found.isMuted |= stream->mute || (pa_cvolume_valid(&stream->volume) && pa_cvolume_is_muted(&stream->volume));
+    if (!stream && !found.isRemembered) {
+        pa_operation_unref(pa_context_get_sink_input_info_list(server, OnOpenSound, inquiry));
+    } else if (!stream) {
+        found.isAnswered = true;
+    } else if (stream->name == ours) {
+        found.isRemembered = true;
+        found.isMuted |= stream->mute || (pa_cvolume_valid(&stream->volume) && IsInaudible(stream->volume));
+    }
 }
 
 void OnSink(pa_context* server, const pa_sink_info* sink, int /*end*/, void* inquiry)
@@ -38,7 +64,7 @@ void OnSink(pa_context* server, const pa_sink_info* sink, int /*end*/, void* inq
     auto& found = *static_cast<Inquiry*>(inquiry);
     if (sink) {
         found.hasDevice = qstrcmp(sink->name, kDummySink) != 0;
-        found.isMuted = sink->mute || pa_cvolume_is_muted(&sink->volume);
+        found.isMuted = sink->mute || IsInaudible(sink->volume);
     } else {
         pa_operation_unref(pa_ext_stream_restore_read(server, OnRememberedStream, inquiry));
     }

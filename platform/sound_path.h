@@ -9,7 +9,7 @@ enum class SoundPath {
     Works,
     Stuck,    ///< The sound server does not answer. Whoever plays something waits with it.
     NoDevice, ///< Nor would anybody notice: sounds are then played into nothing.
-    Muted,    ///< For all programs, or for this one.
+    Muted,    ///< Or turned down until nobody hears it. For all programs, or for this one.
 };
 
 /// Asks the sound server, or looks for a sound card where there is none. Waits for an answer for up to `patience`.

@@ -45,16 +45,18 @@ private:
     QProcess m_process;
 };
 
-/// In the mixer, which remembers it after the program's end. `stream` counts those that the server has played.
-void MuteProgram(const QString& name, int stream)
+/// In the mixer, which may remember it after the program's end. `stream` counts those that the server has played.
+SoundPath MuteProgram(const QString& name, int stream)
 {
     QProcess player;
     player.start("pacat", {"--client-name=" + name, "/dev/zero"});
     EXPECT_TRUE(WaitFor([&] {
         return QProcess::execute("pactl", {"set-sink-input-mute", QString::number(stream), "1"}) == 0;
     }));
+    const SoundPath whilePlaying = Found();
     player.kill();
     player.waitForFinished();
+    return whilePlaying;
 }
 
 TEST(SoundPath, SaysWhyNothingWouldBeHeard)
@@ -67,10 +69,15 @@ TEST(SoundPath, SaysWhyNothingWouldBeHeard)
         ASSERT_EQ(QProcess::execute("pactl", {"set-sink-mute", "speaker", "1"}), 0);
         EXPECT_EQ(Found(), SoundPath::Muted);
         ASSERT_EQ(QProcess::execute("pactl", {"set-sink-mute", "speaker", "0"}), 0);
+        for (const auto& [volume, path] : {std::pair("5%", SoundPath::Muted), {"20%", SoundPath::Works}}) {
+            ASSERT_EQ(QProcess::execute("pactl", {"set-sink-volume", "speaker", volume}), 0);
+            EXPECT_EQ(Found(), path) << volume;
+        }
+        EXPECT_EQ(MuteProgram(QCoreApplication::applicationName(), 0), SoundPath::Muted);
         ASSERT_EQ(QProcess::execute("pactl", {"load-module", "module-stream-restore"}), 0);
-        MuteProgram("another", 0);
+        EXPECT_EQ(MuteProgram("another", 1), SoundPath::Works);
         EXPECT_EQ(Found(), SoundPath::Works);
-        MuteProgram(QCoreApplication::applicationName(), 1);
+        MuteProgram(QCoreApplication::applicationName(), 2);
         EXPECT_EQ(Found(), SoundPath::Muted);
         server.SendSignal(SIGSTOP);
         // A busy server may still answer for a moment.

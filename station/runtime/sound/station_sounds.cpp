@@ -33,7 +33,7 @@ QString ReasonOfSilence(platform::SoundPath path)
     case platform::SoundPath::Stuck:
         return "Звуковая система компьютера не отвечает.";
     case platform::SoundPath::Muted:
-        return "Звук компьютера выключен, целиком или только для этой программы.";
+        return "Звук компьютера выключен или убавлен почти до нуля, целиком или только для этой программы.";
     default:
         return "Компьютер не находит звукового устройства.";
     }
