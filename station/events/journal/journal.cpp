@@ -275,12 +275,25 @@ Result<bool> Journal::Acknowledge(const Acknowledgement& acknowledgement)
     }
 }
 
+void Journal::NoteCovered()
+{
+    m_newestSeenId = m_journalRows.LastItemId().value_or(0);
+    // A workstation that only edits objects shows no rows, but may acknowledge those of the others.
+    if (!HoldsRows()) {
+        std::ignore = TryDatabase([this] {
+            m_newestSeenId = m_state.m_db.QueryInt("select first 1 MESSAGE_ID from MESS_LOG order by MESSAGE_ID desc");
+        });
+    }
+}
+
 Status Journal::AcknowledgeAllByForce(quint16 operatorNumber)
 {
     Database& db = m_state.m_db;
     const Status status = TryDatabase([&] {
-        db.Execute(AcknowledgeWhere("QUIT_REASON=?"),
-                   {NextAcknowledgementTime(db), platform::LocalNow(), kQuitForced, operatorNumber, kQuitAwaited});
+        // "+ 0" keeps the server to the index of the waiting rows, which are few.
+        ExecuteOverConflict(db, AcknowledgeWhere("QUIT_REASON=? and MESSAGE_ID + 0 <= ?"),
+                            {NextAcknowledgementTime(db), platform::LocalNow(), kQuitForced, operatorNumber,
+                             kQuitAwaited, m_newestSeenId});
     });
     if (status)
         safe_LoadNewWatcherMessagesFromBase();

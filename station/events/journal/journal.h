@@ -33,7 +33,10 @@ public:
 
     /// Acknowledges a row that still waits, in the database and then in memory. False when it no longer waited.
     Result<bool> Acknowledge(const Acknowledgement& acknowledgement);
-    /// Marks every row of MESS_LOG that still waits as acknowledged by force, and takes that over.
+    /// The configurator opens in front of the journal, and nobody may see what arrives from here on.
+    void NoteCovered();
+    /// Marks every row of MESS_LOG that still waits as acknowledged by force, but for those that nobody can have seen,
+    /// and takes that over.
     Status AcknowledgeAllByForce(quint16 operatorNumber);
     /// Puts out the red lamps of objects whose waiting rows have left the journal. Call it twice a second, but not
     /// while alarms wait to be written.
@@ -82,6 +85,7 @@ private:
     CWatcherGridArray m_journalRows;
     CWatcherBottomGridArray m_bottomRows;
     RedLamps m_redLamps{m_state, m_data, m_journalRows};
+    qint64 m_newestSeenId = 0; ///< As of the last `NoteCovered`.
     bool m_loading = false;
     bool m_refreshFailureReported = false;
     bool m_loadFailureReported = false;

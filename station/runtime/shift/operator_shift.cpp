@@ -62,6 +62,7 @@ bool OperatorShift::LogInToConfigurator()
     if (!chosen)
         return false;
     state.m_configuratorOperator = *chosen;
+    m_station.journal.NoteCovered();
     m_station.processor.ProMes_MakeOperatorEvent(kOperConfiguratorOpened, {}, {.by = chosen});
     return true;
 }

@@ -97,6 +97,25 @@ TEST_F(JournalTest, TwoOperatorsAcknowledgeTheSameAlarmAtOnce)
     EXPECT_EQ(rows.ItemAt(0)->operatorNumber, 9);
 }
 
+TEST_F(JournalTest, ForceWaitsForAColleagueWhoIsAcknowledging)
+{
+    ProcessingStation other(*this, 2);
+    for (quint8 zone = 1; zone <= 2; ++zone)
+        Receive(kShop, kMessZoneAlarm, zone);
+    Load();
+    Transaction first(other.db);
+    other.db.Execute("update MESS_LOG set QUIT_REASON = ?, OPERID = 9 where MESSAGE_ID = ?",
+                     {kQuitByOperator, rows.ItemAt(0)->id});
+    std::jthread commit([&] {
+        std::this_thread::sleep_for(50ms);
+        first.Commit();
+    });
+    journal.NoteCovered();
+    ASSERT_TRUE(journal.AcknowledgeAllByForce(kOperatorNumber));
+    EXPECT_EQ(db.QueryInt("select count(*) from MESS_LOG where OPERID = 9"), 1);
+    EXPECT_EQ(rows.ItemAt(1)->quitReason, kQuitForced);
+}
+
 TEST_F(JournalTest, AcknowledgingAnOperatorsActionLeavesItHis)
 {
     for (const quint16 code : {kOperDisarmed, kOperArmed})
@@ -108,6 +127,7 @@ TEST_F(JournalTest, AcknowledgingAnOperatorsActionLeavesItHis)
     processor.Acknowledge(*rows.ItemAt(0));
     EXPECT_EQ(rows.ItemAt(0)->quitReason, kQuitByOperator);
     EXPECT_EQ(rows.ItemAt(0)->operatorNumber, 3);
+    journal.NoteCovered();
     ASSERT_TRUE(journal.AcknowledgeAllByForce(kOperatorNumber));
     EXPECT_EQ(rows.ItemAt(1)->quitReason, kQuitForced);
     EXPECT_EQ(rows.ItemAt(1)->operatorNumber, 4);

@@ -1,5 +1,6 @@
 #include "station/editors/settings/pages/pages.h"
 #include "station/editors/settings/settings_page.h"
+#include "station/events/journal/journal.h"
 #include "station/runtime/operations.h"
 
 namespace {
@@ -31,7 +32,10 @@ private:
             !Succeeded(AcknowledgeAllByForce(m_runtime.Context())))
             return;
         m_windows.RedrawMainWindow();
-        Tell("Квитирование завершено");
+        const bool othersWait = m_runtime.EventJournal().Rows().UnquitedCount() > 0;
+        Tell(othersWait ? "Квитирование завершено.\n\nСообщения, которые пришли после открытия конфигуратора, ждут "
+                          "квитирования в журнале."
+                        : "Квитирование завершено");
     }
 };
 

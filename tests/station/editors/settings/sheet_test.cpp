@@ -350,6 +350,8 @@ TEST_F(SettingsSheet, ForcedAcknowledgementNeedsTheRightAndTouchesOnlyWaitingRow
         return station.db.QueryInt("select count(*) from MESS_LOG where QUIT_REASON=? and OPERID=?",
                                    {reason, byOperator});
     };
+    station.journal.NoteCovered();
+    station.Alarm(kShop, kMessZoneAlarm, 4);
     QWidget& page = Page("objects");
 
     state.m_configuratorOperator = {.rights = J_zonez, .number = 7};
@@ -362,13 +364,13 @@ TEST_F(SettingsSheet, ForcedAcknowledgementNeedsTheRightAndTouchesOnlyWaitingRow
     script.Message("Подтвердите").Message("Не удалось квитировать");
     Click(page, "forceAcknowledge");
     station.db.Execute("drop trigger BREAK_MESS_LOG");
-    EXPECT_EQ(station.journal.Rows().UnquitedCount(), 2);
+    EXPECT_EQ(station.journal.Rows().UnquitedCount(), 3);
 
-    script.Message("Подтвердите").Message("Квитирование завершено");
+    script.Message("Подтвердите").Message("после открытия конфигуратора");
     Click(page, "forceAcknowledge");
     EXPECT_EQ(countWith(kQuitForced, 7), 2);
     EXPECT_EQ(countWith(kQuitByOperator, kLastOperatorNumber), 1);
-    EXPECT_EQ(station.journal.Rows().UnquitedCount(), 0);
+    EXPECT_EQ(station.journal.Rows().UnquitedCount(), 1);
     EXPECT_EQ(station.CountLogged(kOperForcedAcknowledgement), 1);
 }
 
