@@ -19,7 +19,8 @@ constexpr auto kPositionsFailure = "Не удалось сохранить по�
 bool Report(EventContext& context, const Status& status, const QString& heading)
 {
     if (!status)
-        context.operatorInterface.Notify({.text = heading + "\n\n" + status.Reason(), .severity = Severity::Error});
+        context.operatorInterface.Notify(
+            {.text = (heading + "\n\n" + status.Reason()).trimmed(), .severity = Severity::Error});
     return bool(status);
 }
 

@@ -244,7 +244,7 @@ void Journal::DropArchivedRows(qint64 lastId, const std::vector<qint64>& kept)
 
 void Journal::LoadWithRedLamps()
 {
-    if (const Status status = m_redLamps.Reload(); !status)
+    if (const Status status = m_redLamps.Reload(); !status.Reason().isEmpty())
         m_operator.Notify({.text = status.Reason(), .severity = Severity::Error});
     safe_LoadNewWatcherMessagesFromBase();
     emit LampsChanged();

@@ -168,7 +168,7 @@ TEST_F(OperatorActions, TheRefreshSetsTheRedLampsOrLeavesThemAsTheyAre)
 
     db.Reopen();
     db.Execute("drop procedure pr_GET_QUITING_REFRESH_LIST");
-    EXPECT_FALSE(safe_RefreshObjectQuiting_ID(state, data, mark));
+    EXPECT_FALSE(safe_RefreshObjectQuiting_ID(state, data, mark).Reason().isEmpty());
     EXPECT_TRUE(garage.Has(LampFlag::NotAcknowledged));
 }
 
