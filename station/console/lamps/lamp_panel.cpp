@@ -65,9 +65,9 @@ void PaintGridLines(QPainter& painter, const s_LampLayout& layout, QSize size, i
     }
 }
 
-QRect CursorRect(const s_LampLayout& layout, quint16 position)
+QRect CursorRect(const s_LampLayout& layout, std::optional<quint16> position)
 {
-    const auto origin = CNewLampDialog_SlotOrigin(layout, position);
+    const auto origin = position ? CNewLampDialog_SlotOrigin(layout, *position) : std::nullopt;
     const int side = layout.m_LDlampSlotSize + 2;
     return origin ? QRect(*origin, QSize(side, side)) : QRect();
 }
@@ -116,8 +116,8 @@ void CNewLampDialog::CNewLampDialog_RepaintLamps()
 
 void CNewLampDialog::CNewLampDialog_SetCursorToObject(s_ObjAddr address)
 {
-    if (const auto position = PositionOf(address); position && ObjectAt(position) == address)
-        MoveCursor(*position);
+    // Even when its lamp is filtered out, or it has none: the strip must not name another object than the description.
+    MoveCursor(PositionOf(address));
 }
 
 s_ObjAddr CNewLampDialog::SelectedObject() const
@@ -220,7 +220,8 @@ void CNewLampDialog::paintEvent(QPaintEvent* event)
 
     PaintDragLine(painter);
     painter.setPen(QColor(IsOddPhase(kCursorPeriod) ? kCursorDark : kCursorLight));
-    painter.drawRect(CursorRect(m_layout, m_cursor).adjusted(0, 0, -1, -1));
+    if (const QRect cursor = CursorRect(m_layout, m_cursor); cursor.isValid())
+        painter.drawRect(cursor.adjusted(0, 0, -1, -1));
 }
 
 void CNewLampDialog::CNewLampDialog_new_PaintLamps(QPainter& painter, const QRegion& area)
@@ -375,11 +376,12 @@ void CNewLampDialog::PressLeft(std::optional<quint16> position)
         SetJournalFilter({});
     } else {
         MoveCursor(*position);
+        // Also in drag mode, which an earlier shift may have left on: this object's name needs its own address.
+        emit ObjectSelected(address);
         if (m_dragMode && m_dragged.IsNull()) {
             m_dragged = address;
             return;
         }
-        emit ObjectSelected(address);
     }
     if (m_dragMode && position)
         DropLamp(*position);
@@ -396,7 +398,7 @@ void CNewLampDialog::DropLamp(quint16 position)
     CNewLampDialog_RepaintLamps();
 }
 
-void CNewLampDialog::MoveCursor(quint16 position)
+void CNewLampDialog::MoveCursor(std::optional<quint16> position)
 {
     m_cursor = position;
     update();

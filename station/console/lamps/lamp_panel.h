@@ -28,7 +28,7 @@ public:
 
     /// For any other change of the objects, such as a reload. Cheap: the work is done once, from the event loop.
     void CNewLampDialog_RepaintLamps();
-    /// Does nothing for an object whose lamp is not shown.
+    /// The cursor stands nowhere for an object that has no lamp, such as an unregistered one.
     void CNewLampDialog_SetCursorToObject(s_ObjAddr address);
     /// The object under the lamp cursor; the null address when there is none.
     s_ObjAddr SelectedObject() const;
@@ -88,7 +88,7 @@ private:
 
     void PressLeft(std::optional<quint16> position);
     void DropLamp(quint16 position);
-    void MoveCursor(quint16 position);
+    void MoveCursor(std::optional<quint16> position);
     void SetJournalFilter(s_ObjAddr address);
     void SetDragMode(bool on);
 
@@ -107,7 +107,7 @@ private:
     LampPictureCache m_pictures;
     mutable std::optional<ShownLamps> m_lamps; ///< Nothing while they are out of date.
 
-    quint16 m_cursor = 0;
+    std::optional<quint16> m_cursor = 0;
     std::optional<QPoint> m_pointer;
     int m_middlePressScreenY = 0;
     bool m_aside = false;

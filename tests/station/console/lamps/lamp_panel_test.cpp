@@ -212,11 +212,20 @@ TEST_F(LampPanelTest, EachFilterShowsExactlyItsObjects)
         panel.CNewLampDialog_SetCursorToObject(kSecond);
         EXPECT_EQ(panel.SelectedObject(), kSecond) << int(filter);
         EXPECT_TRUE(panel.windowTitle().startsWith("Объектов: 1 (")) << int(filter);
+        panel.CNewLampDialog_SetCursorToObject(kThird);
+        EXPECT_EQ(panel.SelectedObject(), s_ObjAddr()) << int(filter);
     }
     panel.SetFilter(NotIgnored);
     EXPECT_EQ(panel.windowTitle(), "Объектов: 2 (фильтр - всё, кр.отключенных)");
     panel.SetFilter(All);
     EXPECT_EQ(panel.windowTitle(), "Объекты: 3 ");
+}
+
+TEST_F(LampPanelTest, NamesNobodyBesideTheRowOfAnUnregisteredObject)
+{
+    panel.CNewLampDialog_SetCursorToObject(kSecond);
+    panel.CNewLampDialog_SetCursorToObject({99, 1});
+    EXPECT_EQ(panel.SelectedObject(), s_ObjAddr());
 }
 
 TEST_F(LampPanelTest, ClicksSelectAnObjectAndFilterTheJournal)
@@ -251,6 +260,7 @@ TEST_F(LampPanelTest, TheDescriptionFollowsTheHandToTheNextLamp)
     script.Menu("Перетаскивание объектов");
     ClickSlot(kEmptySlot, Qt::RightButton);
     ClickSlot(0);
+    EXPECT_EQ(described, kFirst);
     ClickSlot(2);
     EXPECT_EQ(described, kFirst);
     EXPECT_EQ(panel.SelectedObject(), kFirst);
