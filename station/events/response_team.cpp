@@ -38,10 +38,11 @@ void GBR_SendObjectCoords(MessageProcessor& processor, quint16 team, s_ObjAddr a
     const QUuid rule = m_a_SendWays_GetGuidOfDefaultWay(data.m_a_SendWays, e_defaultness_ForGBR);
     const auto way = m_a_SendWays_ResolveWayForAddress(data.m_a_SendWays, rule, called->second.GBR_CELL);
     const QString& phone = called->second.GBR_CELL;
-    const bool isTexted =
-        way && context.outputs.notifications &&
-        context.outputs.notifications->m_a_SendWays_SendNotification(
-            {.wayGuid = way->m_GUID, .text = NavigationText(*object), .recipient = phone, .object = address});
+    // A pasted address may have lines. If they ended like an emergency's, the next start would take this for one.
+    const QString text = NavigationText(*object).remove('\r');
+    const bool isTexted = way && context.outputs.notifications &&
+                          context.outputs.notifications->m_a_SendWays_SendNotification(
+                              {.wayGuid = way->m_GUID, .text = text, .recipient = phone, .object = address});
     const bool lacksSms = !isTexted && !phone.isEmpty();
     processor.ProMes_MakeOperatorEvent(kOperTeamCalled, address,
                                        {.value = lacksSms, .team = team, .by = caller->second});

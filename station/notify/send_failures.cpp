@@ -24,15 +24,19 @@ SendFailures::SendFailures(const s_SendWaysSetts& ways, OperatorInterface& ui)
 {
 }
 
+void SendFailures::NoteUnsentEmergency(s_ObjAddr object)
+{
+    m_unsentEmergencies.Note(NameOf(object));
+}
+
 void SendFailures::NoteMissingWay(const s_SendQueueItem& item)
 {
-    const QString object = NameOf(item.object);
     if (item.isEmergency)
-        return m_unsentEmergencies.Note(object);
+        return NoteUnsentEmergency(item.object);
     const bool isTechnician = item.wayGuid == m_a_SendWays_GetGuidOfDefaultWay(m_ways, e_defaultness_ForTechnic);
     if (isTechnician && item.recipient.isEmpty())
         return; // The station has none.
-    m_wrongAddresses.Note(QString("%1 (\"%2\")").arg(isTechnician ? "техник" : object, item.recipient));
+    m_wrongAddresses.Note(QString("%1 (\"%2\")").arg(isTechnician ? "техник" : NameOf(item.object), item.recipient));
 }
 
 void SendFailures::NoteReport(const s_smshttp_result& report)
@@ -46,7 +50,7 @@ void SendFailures::NoteReport(const s_smshttp_result& report)
     } else if (const auto emergency = m_acceptedEmergencies.extract(report.uid); emergency && isLost) {
         // An owner's phone may be off, but not this one.
         if (const auto& [object, urgency] = emergency.mapped(); !urgency.IsExpired())
-            m_unsentEmergencies.Note(NameOf(object));
+            NoteUnsentEmergency(object);
     }
 }
 
@@ -54,7 +58,7 @@ void SendFailures::NoteOutcome(qint64 uid, bool isLost)
 {
     const auto emergency = m_emergencies.extract(uid);
     if (isLost && emergency)
-        m_unsentEmergencies.Note(NameOf(emergency.mapped()));
+        NoteUnsentEmergency(emergency.mapped());
     else
         m_hasLosses |= isLost;
 }
@@ -78,6 +82,8 @@ void SendFailures::TellOperator(std::chrono::milliseconds longestWait)
     TellOfLosses();
     // The last box lies on top.
     TellOfUnsentEmergencies();
+    if (!m_forReturningClients.isEmpty() && m_clientsReturn.IsExpired())
+        m_tellClients(std::exchange(m_forReturningClients, {}));
 }
 
 void SendFailures::TellOfLosses()
@@ -109,6 +115,9 @@ void SendFailures::TellOfUnsentEmergencies()
 void SendFailures::Tell(const Notice& notice, bool isEmergency)
 {
     m_operator.Notify(notice);
-    if (isEmergency && m_tellClients)
-        m_tellClients(notice.text);
+    if (!isEmergency || !m_tellClients)
+        return;
+    m_tellClients(notice.text);
+    if (!m_clientsReturn.IsExpired())
+        m_forReturningClients = notice.text;
 }

@@ -21,10 +21,14 @@ public:
     /// What concerns an emergency is also told at the clients: perhaps nobody sits at the server.
     void TellClientsBy(std::function<void(const QString& text)> tell) { m_tellClients = std::move(tell); }
 
+    /// The clients need a moment to connect again after the server's start, and then hear of emergencies once more.
+    void AwaitClients() { m_clientsReturn.Start(1min); }
+
     void NoteMissingWay(const s_SendQueueItem& item);
     /// Its provider cannot send.
     void NoteUselessWay(const QString& way) { m_uselessWay = way; }
     void NoteLoss() { m_hasLosses = true; }
+    void NoteUnsentEmergency(s_ObjAddr object);
 
     /// A sender has this emergency, recorded in the row `uid`. One of the two below will tell its end.
     void AwaitEmergency(qint64 uid, s_ObjAddr object) { m_emergencies[uid] = object; }
@@ -43,6 +47,9 @@ private:
     const std::map<QUuid, s_SendWay>& m_ways;
     OperatorInterface& m_operator;
     std::function<void(const QString& text)> m_tellClients;
+
+    s_TickTimer m_clientsReturn;
+    QString m_forReturningClients;
 
     s_TickTimer m_notices;
     s_TickTimer m_waitNotices; ///< Apart, since what then fails for good must be told at once.

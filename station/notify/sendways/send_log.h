@@ -3,7 +3,10 @@
 // The table SMSHTTPSERV: one row for each notification, which says what became of it. Everything here throws
 // DatabaseError.
 
+#include "common/obj_addr.h"
 #include "station/notify/sendways/sending_record.h"
+
+#include <vector>
 
 class Database;
 struct s_SendQueueItem;
@@ -15,6 +18,9 @@ std::optional<int> m_a_SmsHttp_NextControlInterval(int minutes);
 
 /// Records a notification that is about to go to the sender of `way`, as waiting, and returns its UID.
 qint64 m_a_SmsHttpServ_InsertQueueRow(Database& db, const s_SendWay& way, const s_SendQueueItem& item);
+
+/// The objects of which an emergency less than an hour old still waits.
+std::vector<s_ObjAddr> ObjectsWithWaitingEmergency(Database& db);
 
 /// Marks all that waits as not delivered, and returns how many there were.
 int GiveUpWaitingRows(Database& db);

@@ -201,6 +201,25 @@ TEST_F(NotifierTest, EachEmergencyWithoutAWayIsToldWithinAMinute)
     EXPECT_TRUE(ui.WasTold("Объекты: 18 / 1\n")) << "nobody has entered the number";
 }
 
+TEST_F(NotifierTest, AStartNamesTheEmergenciesThatTheLastRunDidNotSend)
+{
+    const QUuid way = SmsWay(kSmsProviderModem);
+    notifier.Send({way, "Магазин\r\nул. Ленина\r\nПожар", kPhone, {14, 1}, true});
+    clock.Advance(61min);
+    notifier.Send({way, "Магазин\r\nул. Ленина\r\nПожар", kPhone, {15, 2}, true});
+    notifier.Send({way, "Нет 220 В\nул. Мира", kPhone, {16, 1}});
+    notifier.Stop();
+    QStringList told;
+    notifier.TellClientsBy([&](const QString& text) { told << text; });
+    notifier.Start();
+    notifier.SmsHttp_UpdateQueueRows();
+    EXPECT_TRUE(ui.WasTold("СМС в МЧС не отправлены. Объекты: 15 / 2\n")) << "and not yesterday's fire";
+    told.clear();
+    clock.Advance(61s);
+    notifier.SmsHttp_UpdateQueueRows();
+    EXPECT_TRUE(told.join("").contains("15 / 2")) << "no client was connected yet";
+}
+
 TEST_F(NotifierTest, TheClientsHearOfEmergenciesOnly)
 {
     QStringList told;

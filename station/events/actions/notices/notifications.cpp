@@ -92,6 +92,7 @@ std::optional<s_SendQueueItem> m_a_AlarmKindText_ForObject(const s_ProgramSettin
     if (!heading || !(isFire ? object.SMSR5T_F_ON : object.SMSR5T_A_ON))
         return std::nullopt;
 
+    // By its lines the record of what was sent tells it from other texts.
     const QStringList lines = {object.NAME, object.ADDRESS, heading,
                                isFire ? object.SMSR5T_F_TEXT : object.SMSR5T_A_TEXT};
     return s_SendQueueItem{object.SMSR5T_SENDWAY, lines.join("\r\n"), service.m_CELL, address, true};

@@ -234,9 +234,9 @@ TEST_F(LampMenusTest, AResponseTeamGetsTheCoordinatesFromTheServerOnly)
     EXPECT_EQ(StoredRows()[0].teamNumber, 12);
 
     Object(kFirst).CRD_LAT = Object(kFirst).CRD_LON = 0;
-    Object(kFirst).ADDRESS = "ул. Ленина, 5";
+    Object(kFirst).ADDRESS = "ул. Ленина, 5\r\nподъезд 2";
     CallResponseTeam(processor, 12, kFirst);
-    sms.text = "ул. Ленина, 5, Склад %1";
+    sms.text = "ул. Ленина, 5\nподъезд 2, Склад %1";
     EXPECT_EQ(outputs.notifications.back(), sms);
 
     ProcessingStation client(*this, 2);
