@@ -106,10 +106,12 @@ Status MoveLamps(ReferenceData& data, StationState& state, const LampPositions& 
     return saved;
 }
 
-void DeletePosition(Database& db, s_ObjAddr address, quint8 workstation)
+/// In one statement: deleted objects leave their markers for ever, and each start finds them all.
+void DeletePositionsOfDeletedObjects(Database& db, quint8 workstation)
 {
-    db.Execute("delete from WS_LAM_POS where NOMER = ? and RAZDEL = ? and WS = ?",
-               {address.NOMER, address.RAZDEL, workstation});
+    db.Execute("delete from WS_LAM_POS L where WS = ? and exists (select 1 from OBJECTS O "
+               "where O.NOMER = L.NOMER and O.RAZDEL = L.RAZDEL and O.DELETED_MARK <> 0)",
+               {workstation});
 }
 
 /// LAMPS holds three numbers of five digits for each: the object, its partition, its slot.
@@ -248,11 +250,11 @@ Status m_a_LampPoses_SetNewDataLoadedFromDB_correctPoses(ReferenceData& data, St
             placed[key] = *object->LAMPOS;
     }
 
-    if (placed.empty() && loaded.deletedObjects.empty())
+    if (placed.empty() && !loaded.anyObjectDeleted)
         return {};
     return TryTransaction(state.m_db, [&] {
-        for (const s_ObjAddr key : loaded.deletedObjects)
-            DeletePosition(state.m_db, key, state.Workstation());
+        if (loaded.anyObjectDeleted)
+            DeletePositionsOfDeletedObjects(state.m_db, state.Workstation());
         ReplacePositions(state.m_db, ChangeTime(data), state.Workstation(), placed);
     });
 }

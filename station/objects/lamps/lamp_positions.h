@@ -37,8 +37,8 @@ Status LampsMenu_AskLampsPositionsFromServer(ReferenceData& data, StationState& 
 struct ReloadedLamps {
     LampPositions positions;
     std::set<s_ObjAddr> deletedPositions;
-    std::set<s_ObjAddr> deletedObjects;
     std::set<s_ObjAddr> renumberedObjects; ///< New addresses, whose slots so far are only in memory.
+    bool anyObjectDeleted = false;
 };
 
 /// Applies it, and gives every object that is left without a slot the first free one. Such an object has its lamp

@@ -55,7 +55,7 @@ void RemoveDeletedObjects(ReloadPass& pass, const ObjectEdit& edit)
     for (const s_ObjAddr key : edit.deleted) {
         if (!edit.IsRenumbering() || !FollowRenumbering(pass, key, edit.written.front()))
             pass.data.m_Objects.m_a_ConditionsNP_deleteObjectAndLamp(key, true);
-        pass.deletedObjects.insert(key);
+        pass.anyObjectDeleted = true;
     }
 }
 
@@ -123,7 +123,7 @@ void Reload_LampPositions(ReloadPass& pass)
     const qint64 newest = pass.state.m_db.QueryInt("select max(LASTCHANGETIME_UTC) from WS_LAM_POS");
 
     ReloadedLamps loaded;
-    loaded.deletedObjects = pass.deletedObjects;
+    loaded.anyObjectDeleted = pass.anyObjectDeleted;
     loaded.renumberedObjects = pass.renumberedObjects;
     const QString ownRows = QString("and WS = %1").arg(int{pass.state.Workstation()});
     pass.ForEachChangedRow(WatchedTable::LampPositions, "NOMER, RAZDEL, LAMPOS", ownRows,

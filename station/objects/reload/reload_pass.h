@@ -14,7 +14,7 @@ struct ReloadPass {
     ChangeList changes;
 
     bool anyObjectRead = false;
-    std::set<s_ObjAddr> deletedObjects = {};
+    bool anyObjectDeleted = false;
     std::set<s_ObjAddr> renumberedObjects = {}; ///< By their new addresses.
 
     bool IsFull() const { return changes.fullReload; }
