@@ -240,6 +240,7 @@ TEST_F(StationNetworkTest, UnderAnOpenCardAClientThatHasLostItsServerSoundsTheSi
         clock.Advance(10s);
         return client.sounds.Commands().contains("play alarm.wav");
     }));
+    EXPECT_TRUE(client.ui.WasTold("должны быть закрыты")) << "nothing else on the screen tells why it sounds";
 }
 
 TEST_F(StationNetworkTest, AStartingClientTellsThatItHasNoDatabaseAndGoesOnTrying)

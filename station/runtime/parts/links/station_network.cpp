@@ -79,10 +79,21 @@ StationNetwork::StationNetwork(const StationContext& station, MessageIntake& int
         m_client.DoubtCommands();
         emit ServerLost();
     });
-    // A card may stay open all night, and the restart waits for it.
+    // A card may stay open all night, and the restart waits for it. Without a word about that, whoever hears the siren
+    // looks for an alarm that does not exist. Somebody who types may press the word away unread, so it comes again, but
+    // rarely.
     station.hub.Every(kSirenPeriod, During::Work, [this] {
-        if (HasLostServer() && m_station.console.IsConfiguratorEditing())
-            SoundLossOfServer();
+        const bool waits = HasLostServer() && m_station.console.IsConfiguratorEditing();
+        if (!waits)
+            return m_waitNotices.ForceExpired();
+        SoundLossOfServer();
+        // A lost database alone comes back under an open card, too.
+        if (!m_client.IsAuthorised() && m_waitNotices.RestartIfExpired()) {
+            m_station.ui.Notify({.text =
+                                     "Связь с сервером прервалась. Чтобы программа подключилась к нему снова, карточка "
+                                     "объекта и другие окна конфигуратора должны быть закрыты.",
+                                 .severity = Severity::Error});
+        }
     });
     station.hub.Every(1s, During::Work, [this] { WatchClock(); });
     station.hub.Every(1s, During::WorkOrLoader, [this] {
@@ -152,6 +163,7 @@ void StationNetwork::ApplySettings()
 void StationNetwork::BeginWork()
 {
     m_digestDue.Clear();
+    m_waitNotices.ForceExpired();
     m_wallClockOffset = WallClockOffset();
     m_client.s_netmsg_SendToServer(e_netcmd_time_request);
 }
