@@ -62,10 +62,8 @@ void Notifier::Start()
     if (!KeepsSendLog())
         return;
     WriteSendLog([this] {
-        for (const s_ObjAddr object : ObjectsWithWaitingEmergency(m_state.m_db)) {
-            m_failures.NoteUnsentEmergency(object);
-            m_failures.AwaitClients();
-        }
+        for (const s_ObjAddr object : ObjectsWithWaitingEmergency(m_state.m_db, SendFailures::kLongestUrgency))
+            m_failures.NoteEmergencyOfLastRun(object);
         if (GiveUpWaitingRows(m_state.m_db) > 0)
             m_failures.NoteLoss();
     });

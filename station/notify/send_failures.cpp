@@ -8,8 +8,8 @@ namespace {
 /// The operator hears of a sender that sends nothing for this long.
 constexpr auto kLongestWait = 5min;
 constexpr auto kNoticePeriod = 10min;
-/// A service may try for days to deliver an SMS, and nobody should call the fire brigade to yesterday's fire.
-constexpr auto kLongestUrgency = 1h;
+/// For the clients, after the server's start.
+constexpr auto kTimeToConnect = 1min;
 
 QString NameOf(s_ObjAddr object)
 {
@@ -22,6 +22,12 @@ SendFailures::SendFailures(const s_SendWaysSetts& ways, OperatorInterface& ui)
     : m_ways(ways), m_operator(ui), m_notices(s_TickTimer::Expired(kNoticePeriod)),
       m_waitNotices(s_TickTimer::Expired(kNoticePeriod))
 {
+}
+
+void SendFailures::NoteEmergencyOfLastRun(s_ObjAddr object)
+{
+    NoteUnsentEmergency(object);
+    m_clientsReturn.Start(kTimeToConnect);
 }
 
 void SendFailures::NoteUnsentEmergency(s_ObjAddr object)

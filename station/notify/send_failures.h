@@ -15,20 +15,21 @@ struct s_SendWay;
 /// outage fails hundreds. Only of an emergency he hears within a minute: somebody must telephone.
 class SendFailures {
 public:
+    /// A service may try for days to deliver an SMS, and nobody should call the fire brigade to yesterday's fire.
+    static constexpr auto kLongestUrgency = std::chrono::hours(1);
+
     /// `ways` is the live list of the reference data.
     SendFailures(const std::map<QUuid, s_SendWay>& ways, OperatorInterface& ui);
 
     /// What concerns an emergency is also told at the clients: perhaps nobody sits at the server.
     void TellClientsBy(std::function<void(const QString& text)> tell) { m_tellClients = std::move(tell); }
 
-    /// The clients need a moment to connect again after the server's start, and then hear of emergencies once more.
-    void AwaitClients() { m_clientsReturn.Start(1min); }
-
     void NoteMissingWay(const s_SendQueueItem& item);
     /// Its provider cannot send.
     void NoteUselessWay(const QString& way) { m_uselessWay = way; }
     void NoteLoss() { m_hasLosses = true; }
-    void NoteUnsentEmergency(s_ObjAddr object);
+    /// At the start. No client is connected yet, so they are told once more when they have had time to.
+    void NoteEmergencyOfLastRun(s_ObjAddr object);
 
     /// A sender has this emergency, recorded in the row `uid`. One of the two below will tell its end.
     void AwaitEmergency(qint64 uid, s_ObjAddr object) { m_emergencies[uid] = object; }
@@ -40,6 +41,7 @@ public:
     void TellOperator(std::chrono::milliseconds longestWait);
 
 private:
+    void NoteUnsentEmergency(s_ObjAddr object);
     void TellOfLosses();
     void TellOfUnsentEmergencies();
     void Tell(const Notice& notice, bool isEmergency);
@@ -49,7 +51,7 @@ private:
     std::function<void(const QString& text)> m_tellClients;
 
     s_TickTimer m_clientsReturn;
-    QString m_forReturningClients;
+    QString m_forReturningClients; ///< What they are told then.
 
     s_TickTimer m_notices;
     s_TickTimer m_waitNotices; ///< Apart, since what then fails for good must be told at once.

@@ -67,13 +67,13 @@ qint64 m_a_SmsHttpServ_InsertQueueRow(Database& db, const s_SendWay& way, const 
                         item.object.NOMER, item.object.RAZDEL});
 }
 
-std::vector<s_ObjAddr> ObjectsWithWaitingEmergency(Database& db)
+std::vector<s_ObjAddr> ObjectsWithWaitingEmergency(Database& db, std::chrono::milliseconds longestAge)
 {
     std::vector<s_ObjAddr> objects;
     // Only an emergency has lines that end so. Its number may have been corrected since, or be an owner's as well.
     db.ForEach("select NOMER, RAZDEL from SMSHTTPSERV where STATUS=? and CREATED_DATETIME_UTC>? "
                "and position(ascii_char(13) in MESSTEXT)>0 order by UID",
-               {kSendWaiting, MinutesAfter(GetUtcNowTimeKey(), -60)}, [&objects](const Row& row) {
+               {kSendWaiting, ShiftTimeKey(GetUtcNowTimeKey(), -longestAge)}, [&objects](const Row& row) {
                    objects.push_back({quint16(row.Int("NOMER")), quint8(row.Int("RAZDEL"))});
                });
     return objects;

@@ -6,6 +6,7 @@
 #include "common/obj_addr.h"
 #include "station/notify/sendways/sending_record.h"
 
+#include <chrono>
 #include <vector>
 
 class Database;
@@ -19,8 +20,8 @@ std::optional<int> m_a_SmsHttp_NextControlInterval(int minutes);
 /// Records a notification that is about to go to the sender of `way`, as waiting, and returns its UID.
 qint64 m_a_SmsHttpServ_InsertQueueRow(Database& db, const s_SendWay& way, const s_SendQueueItem& item);
 
-/// The objects of which an emergency less than an hour old still waits.
-std::vector<s_ObjAddr> ObjectsWithWaitingEmergency(Database& db);
+/// The objects of which an emergency still waits that is no older than that.
+std::vector<s_ObjAddr> ObjectsWithWaitingEmergency(Database& db, std::chrono::milliseconds longestAge);
 
 /// Marks all that waits as not delivered, and returns how many there were.
 int GiveUpWaitingRows(Database& db);

@@ -83,9 +83,8 @@ StationNetwork::StationNetwork(const StationContext& station, MessageIntake& int
     // looks for an alarm that does not exist. Somebody who types may press the word away unread, so it comes again, but
     // rarely.
     station.hub.Every(kSirenPeriod, During::Work, [this] {
-        const bool waits = HasLostServer() && m_station.console.IsConfiguratorEditing();
-        if (!waits)
-            return m_waitNotices.ForceExpired();
+        if (!HasLostServer() || !m_station.console.IsConfiguratorEditing())
+            return;
         SoundLossOfServer();
         // A lost database alone comes back under an open card, too.
         if (!m_client.IsAuthorised() && m_waitNotices.RestartIfExpired()) {

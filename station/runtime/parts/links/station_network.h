@@ -86,5 +86,5 @@ private:
     s_TickTimer m_digestDue;
     std::optional<s_TickTimer> m_reloadAwaited; ///< For an edit that a client has reported.
     std::chrono::milliseconds m_wallClockOffset{0};
-    s_TickTimer m_waitNotices = s_TickTimer::Expired(5min); ///< That an open window holds up the return to the server.
+    s_TickTimer m_waitNotices{5min}; ///< That an open window holds up the return to the server.
 };
