@@ -8,9 +8,12 @@
 
 #include <QDebug>
 #include <QFile>
-#include <QMediaPlayer>
 #include <QUrl>
 
+#include <gst/gst.h>
+
+#include <atomic>
+#include <functional>
 #include <map>
 
 namespace {
@@ -25,22 +28,68 @@ constexpr auto kServerPatience = 5s;
 /// A player that neither goes on nor ends, because its sound server has stopped, must not keep the siren from sounding.
 class Sound {
 public:
+    /// `onEnd` is called once, on a thread of the media library: at the end of the sound, or when it cannot be played.
+    Sound(const QString& path, std::function<void(const Status&)> onEnd)
+        : m_player(gst_element_factory_make("playbin", nullptr)), m_onEnd(std::move(onEnd))
+    {
+        if (!m_player) {
+            m_onEnd(Failure{"GStreamer has no playbin"});
+            return;
+        }
+        constexpr int kOnlyAudio = 2; // A file of music may hold a picture too.
+        g_object_set(m_player, "flags", kOnlyAudio, "uri", QUrl::fromLocalFile(path).toEncoded().constData(), nullptr);
+        GstBus* const messages = gst_element_get_bus(m_player);
+        gst_bus_set_sync_handler(messages, OnMessage, this, nullptr);
+        gst_object_unref(messages);
+        gst_element_set_state(m_player, GST_STATE_PLAYING);
+    }
+
+    ~Sound()
+    {
+        if (!m_player)
+            return;
+        gst_element_set_state(m_player, GST_STATE_NULL);
+        gst_object_unref(m_player);
+    }
+
+    Q_DISABLE_COPY_MOVE(Sound)
+
     void NotePosition()
     {
-        if (std::exchange(m_position, player.position()) != m_position)
+        gint64 position = 0;
+        if (m_player && gst_element_query_position(m_player, GST_FORMAT_TIME, &position) &&
+            std::exchange(m_position, position) != position)
             m_movedAt = platform::MonotonicNow();
     }
 
-    bool IsPlaying() const
-    {
-        return player.state() == QMediaPlayer::PlayingState && player.error() == QMediaPlayer::NoError &&
-               platform::MonotonicNow() - m_movedAt < kStandstill;
-    }
+    bool IsPlaying() const { return m_player && !m_ended && platform::MonotonicNow() - m_movedAt < kStandstill; }
 
-    QMediaPlayer player;
+    /// The device may sleep, but still has this sound: see FindSoundPath.
+    void Rest() { gst_element_set_state(m_player, GST_STATE_PAUSED); }
 
 private:
-    qint64 m_position = 0;
+    static Failure ReasonOf(GstMessage* failure)
+    {
+        GError* error = nullptr;
+        gst_message_parse_error(failure, &error, nullptr);
+        const std::unique_ptr<GError, decltype(&g_error_free)> owned(error, &g_error_free);
+        return {error->message};
+    }
+
+    static GstBusSyncReply OnMessage(GstBus* /*messages*/, GstMessage* message, gpointer sound)
+    {
+        auto& self = *static_cast<Sound*>(sound);
+        const GstMessageType type = GST_MESSAGE_TYPE(message);
+        if ((type == GST_MESSAGE_EOS || type == GST_MESSAGE_ERROR) && !self.m_ended.exchange(true))
+            self.m_onEnd(type == GST_MESSAGE_EOS ? Status() : ReasonOf(message));
+        gst_message_unref(message);
+        return GST_BUS_DROP;
+    }
+
+    GstElement* const m_player;
+    const std::function<void(const Status&)> m_onEnd;
+    std::atomic<bool> m_ended = false;
+    gint64 m_position = 0;
     std::chrono::milliseconds m_movedAt = platform::MonotonicNow();
 };
 
@@ -52,16 +101,10 @@ public:
             sound.NotePosition();
         std::erase_if(m_sounds, [](const auto& entry) { return !entry.second.IsPlaying(); });
         // A fresh player every time: the file may have been replaced, or a sound device plugged in.
-        const auto [entry, isNew] = m_sounds.try_emplace(path);
-        if (!isNew)
-            return;
-        QMediaPlayer& player = entry->second.player;
-        // Queued, because it destroys the player that has failed.
-        QObject::connect(
-            &player, qOverload<QMediaPlayer::Error>(&QMediaPlayer::error), &m_context,
-            [this, path] { PlayInsteadOf(path); }, Qt::QueuedConnection);
-        player.setMedia(QUrl::fromLocalFile(path));
-        player.play();
+        m_sounds.try_emplace(path, path, [this, path](const Status& end) {
+            QMetaObject::invokeMethod(
+                &m_context, [this, path, end] { OnEnd(path, end); }, Qt::QueuedConnection);
+        });
     }
 
     void Close(const QString& path) override { m_sounds.erase(path); }
@@ -69,17 +112,25 @@ public:
     platform::SoundPath Path() override { return platform::FindSoundPath(kServerPatience); }
 
 private:
-    void PlayInsteadOf(const QString& path)
+    void OnEnd(const QString& path, const Status& end)
+    {
+        if (!end)
+            PlayInsteadOf(path, end.Reason());
+        else if (const auto found = m_sounds.find(path); found != m_sounds.end() && !found->second.IsPlaying())
+            found->second.Rest();
+    }
+
+    void PlayInsteadOf(const QString& path, const QString& reason)
     {
         const QString substitute = platform::InstallationPath(kSubstituteFile);
         if (path == substitute)
             return;
-        qWarning().noquote() << "A sound cannot be played:" << path;
+        qWarning().noquote() << "A sound cannot be played:" << path << reason;
         if (QFile::exists(substitute) || platform::ReplaceFile(substitute, SirenWav()))
             Play(substitute);
     }
 
-    QObject m_context;
+    QObject m_context; ///< Outlives the sounds, whose ends it hears of.
     std::map<QString, Sound> m_sounds;
 };
 
@@ -87,7 +138,9 @@ private:
 
 std::unique_ptr<SoundOutput> MakeMediaOutput()
 {
-    // Without a sound server the media library complains at every sound, and the reminder sounds every three seconds.
+    // Without a sound device every sound fails, and the reminder sounds every three seconds.
     platform::LogNoRepeatsOfThisThread();
+    // Where this fails, so do the sounds. Plain gst_init would end the program.
+    gst_init_check(nullptr, nullptr, nullptr);
     return std::make_unique<MediaOutput>();
 }

@@ -5,7 +5,6 @@
 #include "tests/station/runtime/runtime_test.h"
 #include "tests/support/idle_threads.h"
 
-#include <QAudioDecoder>
 #include <QFile>
 
 #include <future>
@@ -95,17 +94,18 @@ TEST(SoundPlayer, ASoundSystemThatHangsIsNoticedAndDoesNotHoldUpTheExit)
     release.set_value();
 }
 
-TEST(SoundPlayer, TheMediaLibraryDecodesTheSiren)
+TEST(SoundPlayer, TheSirenReachesTheSoundDevice)
 {
-    QAudioDecoder decoder;
-    decoder.setSourceFilename(SoundFile("alarm.wav", SirenWav()));
-    decoder.start();
-    qint64 microseconds = 0;
-    EXPECT_TRUE(WaitFor([&] {
-        while (decoder.bufferAvailable())
-            microseconds += decoder.read().duration();
-        return microseconds > 1'500'000;
-    })) << decoder.errorString().toStdString();
+    const QString device = platform::InstallationPath("device");
+    const QString settings =
+        SoundFile("asound.conf", "pcm.nowhere { type null }\n"
+                                 "pcm.default { type file, format raw, slave.pcm nowhere, file \"" +
+                                     device.toUtf8() + "\" }\n");
+    qputenv("ALSA_CONFIG_PATH", settings.toUtf8());
+    qputenv("PULSE_SERVER", "none");
+    const auto output = MakeMediaOutput();
+    output->Play(SoundFile("alarm.wav", SirenWav()));
+    EXPECT_TRUE(WaitFor([&] { return QFileInfo(device).size() >= SirenWav().size(); }));
 }
 
 TEST(SoundPlayer, TheRealOutputSurvivesBrokenFilesAndNeedsNoDevice)
