@@ -28,12 +28,12 @@ constexpr auto kServerPatience = 5s;
 /// A player that neither goes on nor ends, because its sound server has stopped, must not keep the siren from sounding.
 class Sound {
 public:
-    /// `onEnd` is called once, on a thread of the media library: at the end of the sound, or when it cannot be played.
-    Sound(const QString& path, std::function<void(const Status&)> onEnd)
-        : m_player(gst_element_factory_make("playbin", nullptr)), m_onEnd(std::move(onEnd))
+    /// `onFailure` gets the reason, once at most, on a thread of the media library.
+    Sound(const QString& path, std::function<void(const QString&)> onFailure)
+        : m_player(gst_element_factory_make("playbin", nullptr)), m_onFailure(std::move(onFailure))
     {
         if (!m_player) {
-            m_onEnd(Failure{"GStreamer has no playbin"});
+            m_onFailure("GStreamer has no playbin");
             return;
         }
         constexpr int kOnlyAudio = 2; // A file of music may hold a picture too.
@@ -65,10 +65,14 @@ public:
     bool IsPlaying() const { return m_player && !m_ended && platform::MonotonicNow() - m_movedAt < kStandstill; }
 
     /// The device may sleep, but still has this sound: see FindSoundPath.
-    void Rest() { gst_element_set_state(m_player, GST_STATE_PAUSED); }
+    void RestIfEnded()
+    {
+        if (m_ended)
+            gst_element_set_state(m_player, GST_STATE_PAUSED);
+    }
 
 private:
-    static Failure ReasonOf(GstMessage* failure)
+    static QString ReasonOf(GstMessage* failure)
     {
         GError* error = nullptr;
         gst_message_parse_error(failure, &error, nullptr);
@@ -80,14 +84,16 @@ private:
     {
         auto& self = *static_cast<Sound*>(sound);
         const GstMessageType type = GST_MESSAGE_TYPE(message);
-        if ((type == GST_MESSAGE_EOS || type == GST_MESSAGE_ERROR) && !self.m_ended.exchange(true))
-            self.m_onEnd(type == GST_MESSAGE_EOS ? Status() : ReasonOf(message));
+        if (type == GST_MESSAGE_EOS)
+            self.m_ended = true;
+        else if (type == GST_MESSAGE_ERROR && !self.m_ended.exchange(true))
+            self.m_onFailure(ReasonOf(message));
         gst_message_unref(message);
         return GST_BUS_DROP;
     }
 
     GstElement* const m_player;
-    const std::function<void(const Status&)> m_onEnd;
+    const std::function<void(const QString&)> m_onFailure;
     std::atomic<bool> m_ended = false;
     gint64 m_position = 0;
     std::chrono::milliseconds m_movedAt = platform::MonotonicNow();
@@ -101,25 +107,27 @@ public:
             sound.NotePosition();
         std::erase_if(m_sounds, [](const auto& entry) { return !entry.second.IsPlaying(); });
         // A fresh player every time: the file may have been replaced, or a sound device plugged in.
-        m_sounds.try_emplace(path, path, [this, path](const Status& end) {
+        m_sounds.try_emplace(path, path, [this, path](const QString& reason) {
             QMetaObject::invokeMethod(
-                &m_context, [this, path, end] { OnEnd(path, end); }, Qt::QueuedConnection);
+                &m_context, [this, path, reason] { PlayInsteadOf(path, reason); }, Qt::QueuedConnection);
         });
     }
 
     void Close(const QString& path) override { m_sounds.erase(path); }
 
-    platform::SoundPath Path() override { return platform::FindSoundPath(kServerPatience); }
-
-private:
-    void OnEnd(const QString& path, const Status& end)
+    platform::SoundPath Path() override
     {
-        if (!end)
-            PlayInsteadOf(path, end.Reason());
-        else if (const auto found = m_sounds.find(path); found != m_sounds.end() && !found->second.IsPlaying())
-            found->second.Rest();
+        const platform::SoundPath path = platform::FindSoundPath(kServerPatience);
+        // Not when they end: their last moment would be cut off, and a server that has just stopped would hold up the
+        // thread unnoticed.
+        if (path != platform::SoundPath::Stuck) {
+            for (auto& [playing, sound] : m_sounds)
+                sound.RestIfEnded();
+        }
+        return path;
     }
 
+private:
     void PlayInsteadOf(const QString& path, const QString& reason)
     {
         const QString substitute = platform::InstallationPath(kSubstituteFile);
