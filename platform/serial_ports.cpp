@@ -4,6 +4,10 @@
 #include <QRegularExpression>
 #include <QSerialPortInfo>
 
+#include <fcntl.h>
+#include <sys/ioctl.h>
+#include <unistd.h>
+
 namespace platform {
 
 QString SerialPortPath(const QString& name)
@@ -30,6 +34,23 @@ QStringList ListSerialPorts()
         names << port.portName();
     names.sort();
     return names;
+}
+
+SerialPort::~SerialPort()
+{
+    if (isOpen())
+        close();
+}
+
+void SerialPort::close()
+{
+    // Qt then finds under the port's number a device that has no settings.
+    if (const int nowhere = ::open("/dev/null", O_RDWR | O_CLOEXEC); nowhere >= 0) {
+        ::ioctl(handle(), TIOCNXCL);
+        ::dup3(nowhere, handle(), O_CLOEXEC);
+        ::close(nowhere);
+    }
+    QSerialPort::close();
 }
 
 } // namespace platform

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QSerialPort>
 #include <QStringList>
 
 namespace platform {
@@ -12,5 +13,15 @@ bool SerialPortExists(const QString& name);
 
 /// The names of the ports that the system reports, such as "ttyUSB0", sorted.
 QStringList ListSerialPorts();
+
+/// Closing leaves the line's settings as they are. Qt would put the former rate back at once and garble the bytes that
+/// are still leaving.
+class SerialPort : public QSerialPort {
+public:
+    using QSerialPort::QSerialPort;
+    ~SerialPort() override;
+
+    void close() override;
+};
 
 } // namespace platform

@@ -4,7 +4,6 @@
 #include "receiver/transport/loop_waker.h"
 
 #include <QDebug>
-#include <QSerialPort>
 
 namespace {
 
@@ -67,13 +66,8 @@ void RelaySerialLine::CheckPort()
 void RelaySerialLine::Open()
 {
     // Qt's defaults are the line's: 8 data bits, no parity, one stop bit, no flow control.
-    auto port = std::make_unique<QSerialPort>(platform::SerialPortPath(m_applied.com_name));
+    auto port = std::make_unique<platform::SerialPort>(platform::SerialPortPath(m_applied.com_name));
     port->setReadBufferSize(kReadBufferSize);
-    // On closing, Qt would put the former rate back at once and garble the lines that are still leaving.
-    QT_WARNING_PUSH
-    QT_WARNING_DISABLE_DEPRECATED
-    port->setSettingsRestoredOnClose(false);
-    QT_WARNING_POP
     if (!port->setBaudRate(m_applied.com_rate) || !port->open(QIODevice::ReadWrite))
         return;
     port->clearError();

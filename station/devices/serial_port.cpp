@@ -89,12 +89,12 @@ bool CSerialPort::Open(const s_comport_settings& settings, OperatorInterface* co
 
 bool CSerialPort::OpenDevice(const s_comport_settings& settings)
 {
-    auto port = std::make_unique<QSerialPort>(platform::SerialPortPath(m_name), this);
-    // On closing, Qt would put the former rate back at once and garble the bytes that are still leaving.
-    QT_WARNING_PUSH
-    QT_WARNING_DISABLE_DEPRECATED
-    port->setSettingsRestoredOnClose(settings.borrowed);
-    QT_WARNING_POP
+    const QString path = platform::SerialPortPath(m_name);
+    std::unique_ptr<QSerialPort> port;
+    if (settings.borrowed)
+        port = std::make_unique<QSerialPort>(path, this);
+    else
+        port = std::make_unique<platform::SerialPort>(path, this);
     if (!SetLineFormat(*port, settings) || !port->open(QIODevice::ReadWrite))
         return false;
     // A pseudo-terminal refuses both and works all the same.
