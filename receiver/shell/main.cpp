@@ -27,6 +27,8 @@ public:
     ReceiverApplication(int& argc, char** argv) : QApplication(argc, argv)
     {
         setQuitOnLastWindowClosed(false);
+        // A desktop's helper that ends would otherwise end the program.
+        setQuitLockEnabled(false);
         setFallbackSessionManagementEnabled(false);
     }
 
