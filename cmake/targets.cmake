@@ -20,8 +20,8 @@ set(ZORVAN_CORE_HEADERS
 set(ZORVAN_WIDGET_HEADERS
     <QApplication> <QBoxLayout> <QCheckBox> <QComboBox> <QDialog> <QLabel> <QLineEdit> <QMenu> <QPainter>
     <QPushButton> <QTableView>)
-zorvan_precompile(core_headers HEADERS ${ZORVAN_CORE_HEADERS} LINK Qt5::Core)
-zorvan_precompile(widget_headers HEADERS ${ZORVAN_CORE_HEADERS} ${ZORVAN_WIDGET_HEADERS} LINK Qt5::Widgets)
+zorvan_precompile(core_headers HEADERS ${ZORVAN_CORE_HEADERS} LINK Qt6::Core)
+zorvan_precompile(widget_headers HEADERS ${ZORVAN_CORE_HEADERS} ${ZORVAN_WIDGET_HEADERS} LINK Qt6::Widgets)
 
 # The sources of a folder and its sub-folders. A file named *main.cpp belongs to a program, not to the library.
 function(zorvan_sources result folder)
@@ -41,7 +41,7 @@ function(zorvan_library name folder)
     endif()
     target_include_directories(${name} PUBLIC ${PROJECT_SOURCE_DIR})
     target_link_libraries(${name} PUBLIC ${ARGN})
-    if(Qt5::Widgets IN_LIST ARGN)
+    if(Qt6::Widgets IN_LIST ARGN)
         zorvan_reuse_headers(${name} widget_headers)
     else()
         zorvan_reuse_headers(${name} core_headers)

@@ -22,6 +22,9 @@ if(CMAKE_CXX_COMPILER_ID STREQUAL GNU)
     add_compile_options(-Wno-dangling-reference)
 endif()
 
+# Debian 12 has Qt 6.4. What later ones deprecate has no successor there.
+add_compile_definitions(QT_WARN_DEPRECATED_UP_TO=0x060400)
+
 if(ZORVAN_SANITIZE)
     add_compile_options(-fsanitize=${ZORVAN_SANITIZE} -fno-sanitize-recover=all -fno-omit-frame-pointer)
     add_link_options(-fsanitize=${ZORVAN_SANITIZE})

@@ -85,7 +85,7 @@ std::optional<s_MessSourceId> ReadIdentity(const QVariant& value, OnMistyped onM
     idFields.Read("IMEIorMAC", identity.IMEIorMAC);
     identity.address = Accept(s_object_address::FromFields(addressFields), addressFields, onMistyped);
 
-    const bool isObjectOrMissing = value.isNull() || value.type() == QVariant::Map;
+    const bool isObjectOrMissing = value.isNull() || value.typeId() == QMetaType::QVariantMap;
     if (onMistyped == OnMistyped::ResetBlock && (!isObjectOrMissing || idFields.IsMistyped()))
         return std::nullopt;
     return identity;

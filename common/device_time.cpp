@@ -60,7 +60,7 @@ s_bcd_datetime DevTimeFromText(const QString& text)
 {
     static const QRegularExpression syntax(R"(^\s*(\d+)\.\s*(\d+)\.\s*(\d+)\s+(\d+):\s*(\d+):\s*(\d+))");
     const QRegularExpressionMatch match = syntax.match(text);
-    const auto number = [&match](int position) { return match.capturedRef(position).right(2).toUInt(); };
+    const auto number = [&match](int position) { return match.capturedView(position).right(2).toUInt(); };
 
     s_bcd_datetime time;
     if (match.hasMatch())

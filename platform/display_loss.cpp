@@ -1,5 +1,5 @@
 // Qt, Xlib and the session library each call exit() on finding their connection broken: in the middle of whatever the
-// program is doing, with its workers running and its alarms still in memory. The last two can be told not to. Qt 5 has
+// program is doing, with its workers running and its alarms still in memory. The last two can be told not to. Qt has
 // no such hook, so the program stands in for the function from which Qt learns of the break. Qt's requests to a broken
 // connection do nothing and their replies are empty, which is all that closing the windows needs. Xlib crashes on such
 // a request, so the few that Qt makes through it while the program stops are left out.
@@ -9,6 +9,8 @@
 #include "platform/display_loss.h"
 
 #include "platform/quit_signals.h"
+
+#include <QCoreApplication>
 
 #include <dlfcn.h>
 
@@ -77,6 +79,16 @@ void platform::PreferXServer()
     constexpr auto kPlatform = "QT_QPA_PLATFORM";
     if (qEnvironmentVariableIsEmpty(kPlatform))
         qputenv(kPlatform, "xcb;wayland");
+}
+
+void platform::KeepWindowSize()
+{
+    constexpr auto kScaling = "QT_ENABLE_HIGHDPI_SCALING";
+    if (!qEnvironmentVariableIsEmpty(kScaling))
+        return;
+    qputenv(kScaling, "0");
+    // Qt has read it by then, and the programs that ours opens follow the desktop.
+    qAddPreRoutine([] { qunsetenv(kScaling); });
 }
 
 void platform::QuitInOrderWhenDisplayEnds()

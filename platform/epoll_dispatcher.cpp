@@ -45,15 +45,11 @@ public:
     void registerSocketNotifier(QSocketNotifier* notifier) override { SetNotifier(*notifier, notifier); }
     void unregisterSocketNotifier(QSocketNotifier* notifier) override { SetNotifier(*notifier, nullptr); }
 
-    void registerTimer(int id, int interval, Qt::TimerType type, QObject* owner) override;
+    void registerTimer(int id, qint64 interval, Qt::TimerType type, QObject* owner) override;
     bool unregisterTimer(int id) override { return m_timers.erase(id) > 0; }
     bool unregisterTimers(QObject* owner) override;
     QList<TimerInfo> registeredTimers(QObject* owner) const override;
     int remainingTime(int id) override;
-
-    // Qt 5 still asks for these two, but no longer calls them.
-    bool hasPendingEvents() override { return false; }
-    void flush() override {}
 
 private:
     using Notifiers = std::array<QSocketNotifier*, kEventOfType.size()>;
@@ -179,10 +175,10 @@ bool EpollDispatcher::Notify(int descriptor, quint32 events)
     return served;
 }
 
-void EpollDispatcher::registerTimer(int id, int interval, Qt::TimerType type, QObject* owner)
+void EpollDispatcher::registerTimer(int id, qint64 interval, Qt::TimerType type, QObject* owner)
 {
-    m_timers.insert_or_assign(id,
-                              RunningTimer{{id, interval, type}, owner, QDeadlineTimer(interval, Qt::PreciseTimer)});
+    m_timers.insert_or_assign(
+        id, RunningTimer{{id, int(interval), type}, owner, QDeadlineTimer(interval, Qt::PreciseTimer)});
 }
 
 bool EpollDispatcher::unregisterTimers(QObject* owner)

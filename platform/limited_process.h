@@ -15,12 +15,7 @@ struct ProcessLimits {
 /// A child that fails or is ended by the system when it takes more than it is allowed, even after its parent has gone.
 class LimitedProcess : public QProcess {
 public:
-    explicit LimitedProcess(const ProcessLimits& limits) : m_limits(limits) {}
-
-private:
-    void setupChildProcess() override;
-
-    const ProcessLimits m_limits;
+    explicit LimitedProcess(const ProcessLimits& limits);
 };
 
 } // namespace platform

@@ -73,7 +73,7 @@ void OpenWithDefaultProgram(const QString& target, const std::function<void()>& 
         if (exitCode != 0)
             onFailure();
     };
-    QObject::connect(opener, qOverload<int, QProcess::ExitStatus>(&QProcess::finished), end);
+    QObject::connect(opener, &QProcess::finished, end);
     QObject::connect(opener, &QProcess::errorOccurred, [end](QProcess::ProcessError error) {
         if (error == QProcess::FailedToStart)
             end(-1);
@@ -86,13 +86,15 @@ void ReturnFreedMemory()
     ::malloc_trim(0);
 }
 
-void ShelteredProcess::setupChildProcess()
+ShelteredProcess::ShelteredProcess()
 {
-    ::setsid();
-    // A logout sends it to every process of the user's session.
-    std::signal(SIGHUP, SIG_IGN);
-    confinement.Apply();
-    KeepFilesFromNextProgram();
+    setChildProcessModifier([this] {
+        ::setsid();
+        // A logout sends it to every process of the user's session.
+        std::signal(SIGHUP, SIG_IGN);
+        confinement.Apply();
+        KeepFilesFromNextProgram();
+    });
 }
 
 std::vector<qint64> FindProcessesByFolder(const QString& variable, const QString& folder)

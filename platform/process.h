@@ -29,11 +29,10 @@ void ReturnFreedMemory();
 /// A child that a closed terminal or Ctrl-C does not reach, so that its parent can end it at the right moment.
 class ShelteredProcess : public QProcess {
 public:
+    ShelteredProcess();
+
     /// To be prepared before the start.
     WriteConfinement confinement;
-
-private:
-    void setupChildProcess() override;
 };
 
 /// The processes that were started with `folder` in that environment variable. One of another container, where the same

@@ -127,7 +127,7 @@ bool CRijndael::InitKeySchedule(const QByteArray& key, int blockSize)
 {
     if (!IsLegalSize(key.size()) || !IsLegalSize(blockSize))
         return false;
-    const std::size_t rounds = std::size_t(std::max(key.size(), blockSize)) / kWordSize + kExtraRounds;
+    const std::size_t rounds = std::size_t(std::max<qsizetype>(key.size(), blockSize)) / kWordSize + kExtraRounds;
     const Bytes expanded = Expanded(key, (rounds + 1) * std::size_t(blockSize));
     m_roundKeys.clear();
     for (auto first = expanded.begin(); first != expanded.end(); first += blockSize)

@@ -103,14 +103,14 @@ QString FormatTextArgs(const QString& pattern, std::initializer_list<FormatArg> 
     const FormatArg* next = args.begin();
     for (auto matches = syntax.globalMatch(pattern); matches.hasNext();) {
         const QRegularExpressionMatch match = matches.next();
-        result += pattern.midRef(copied, match.capturedStart() - copied);
+        result += QStringView(pattern).mid(copied, match.capturedStart() - copied);
         copied = match.capturedEnd();
-        if (match.capturedRef(4).isEmpty()) {
+        if (match.capturedView(4).isEmpty()) {
             result += '%';
         } else if (next != args.end()) {
             const Placeholder placeholder = ReadPlaceholder(match);
             result += Pad(Render(*next++, placeholder), placeholder);
         }
     }
-    return result.append(pattern.midRef(copied));
+    return result.append(QStringView(pattern).mid(copied));
 }

@@ -16,7 +16,7 @@ constexpr double kTwoTo64 = kTwoTo32 * kTwoTo32;
 
 bool IsContainer(const QVariant& value)
 {
-    return value.type() == QVariant::Map || value.type() == QVariant::List;
+    return value.typeId() == QMetaType::QVariantMap || value.typeId() == QMetaType::QVariantList;
 }
 
 /// The string whose opening quote stands at `start`, with its quotes.
@@ -84,12 +84,12 @@ std::uint64_t JsonFields::ToNumber(const QVariant& value, bool wide)
     if (value.isNull())
         return 0;
     // Writers give 64-bit numbers as decimal text where a JSON number would be rounded, so the digits still count.
-    if (value.type() == QVariant::String || IsContainer(value)) {
+    if (value.typeId() == QMetaType::QString || IsContainer(value)) {
         m_mistyped = true;
         return value.toULongLong();
     }
     const double real = value.toDouble();
-    const bool isReal = value.type() == QVariant::Double;
+    const bool isReal = value.typeId() == QMetaType::Double;
     if (real < 0 || (isReal && !(real < kTwoTo64))) {
         m_mistyped = true;
         return 0;

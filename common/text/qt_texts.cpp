@@ -7,6 +7,6 @@
 void UseRussianQtTexts()
 {
     auto* translator = new QTranslator(QCoreApplication::instance());
-    if (translator->load("qtbase_ru", QLibraryInfo::location(QLibraryInfo::TranslationsPath)))
+    if (translator->load("qtbase_ru", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
         QCoreApplication::installTranslator(translator);
 }

@@ -29,7 +29,6 @@ public:
         setQuitOnLastWindowClosed(false);
         // A desktop's helper that ends would otherwise end the program.
         setQuitLockEnabled(false);
-        setFallbackSessionManagementEnabled(false);
     }
 
 private:
@@ -37,7 +36,7 @@ private:
     {
         if (event->type() != QEvent::Quit)
             return QApplication::event(event);
-        quit();
+        exit();
         return true;
     }
 };
@@ -60,12 +59,12 @@ int Run()
     UseOwnLook();
     UseRussianQtTexts();
     KeepWheelOffFields();
-    const platform::QuitSignals quitSignals(&QCoreApplication::quit);
+    const platform::QuitSignals quitSignals([] { QCoreApplication::exit(); });
     platform::QuitInOrderWhenDisplayEnds();
 
     ReceiverEngine engine;
     CMainWindow_ipreceiver window(engine);
-    QObject::connect(&window, &CMainWindow_ipreceiver::Exited, &QCoreApplication::quit);
+    QObject::connect(&window, &CMainWindow_ipreceiver::Exited, [] { QCoreApplication::exit(); });
     engine.Start();
     window.show();
     const platform::StayAwake awake("Приёмник принимает сообщения приборов");
@@ -86,7 +85,7 @@ int RefuseWithoutFolder(int argc, char** argv, const Status& created)
     const QString reason =
         created ? QString("Нет доступа к папке %1").arg(platform::InstallationFolder()) : created.Reason();
     const ReceiverApplication application(argc, argv);
-    const platform::QuitSignals quitSignals(&QCoreApplication::quit);
+    const platform::QuitSignals quitSignals([] { QCoreApplication::exit(); });
     qWarning().noquote() << reason;
     QMessageBox::critical(nullptr, "IP-приёмник не запущен", reason);
     return Refuse(kExitNoLock);
@@ -97,6 +96,7 @@ int RefuseWithoutFolder(int argc, char** argv, const Status& created)
 int main(int argc, char** argv)
 {
     platform::PreferXServer();
+    platform::KeepWindowSize();
     const Status created = platform::CreateInstallationFolder();
     using Outcome = platform::InstanceLock::Outcome;
     platform::InstanceLock lock("KEY_KYREL_SERVER_UNIQUE");

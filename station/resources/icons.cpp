@@ -26,7 +26,7 @@ void Outline(QPainter& p, const QColor& fill)
     p.setBrush(fill);
 }
 
-void Shape(QPainter& p, const QColor& fill, const QVector<QPointF>& corners)
+void Shape(QPainter& p, const QColor& fill, const QList<QPointF>& corners)
 {
     Outline(p, fill);
     p.drawPolygon(corners);
@@ -44,7 +44,7 @@ void Disc(QPainter& p, const QColor& fill, QPointF centre, double radius)
     p.drawEllipse(centre, radius, radius);
 }
 
-void Stroke(QPainter& p, const QColor& color, double width, const QVector<QPointF>& points)
+void Stroke(QPainter& p, const QColor& color, double width, const QList<QPointF>& points)
 {
     p.setPen(QPen(color, width, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
     p.drawPolyline(points);
@@ -148,7 +148,7 @@ void Gear(QPainter& p)
 {
     constexpr int kTeeth = 8;
     const QPointF tooth[] = {{-2.3, -7.2}, {-1.6, -10.3}, {1.6, -10.3}, {2.3, -7.2}};
-    QVector<QPointF> corners;
+    QList<QPointF> corners;
     for (int i = 0; i < kTeeth; ++i) {
         for (const QPointF& corner : tooth)
             corners << QTransform::fromTranslate(12, 12).rotate(360.0 * i / kTeeth).map(corner);

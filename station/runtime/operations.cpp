@@ -12,6 +12,8 @@
 #include "station/objects/group_warnings.h"
 #include "station/objects/storage/object_save.h"
 
+#include <QFile>
+
 namespace {
 
 Action ActionOf(ObjectEditOperation operation)

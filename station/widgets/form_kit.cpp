@@ -88,7 +88,8 @@ NumberField::NumberField(const QString& name, qint64 minimum, qint64 maximum, QW
     setObjectName(name);
     const QString pattern = QString("%1[0-9]{0,%2}").arg(minimum < 0 ? "-?" : "").arg(kMostDigits);
     setValidator(new QRegularExpressionValidator(QRegularExpression(pattern), this));
-    const int digits = std::max({kNarrowestNumber, QString::number(minimum).size(), QString::number(maximum).size()});
+    const int digits =
+        std::max<qsizetype>({kNarrowestNumber, QString::number(minimum).size(), QString::number(maximum).size()});
     setFixedWidth(fontMetrics().horizontalAdvance(QString(digits, '0')) + kFieldPadding);
 }
 

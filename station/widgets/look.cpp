@@ -6,6 +6,7 @@
 #include "platform/window_manager.h"
 
 #include <QApplication>
+#include <QHeaderView>
 #include <QPainter>
 #include <QProxyStyle>
 #include <QStyleOptionSlider>
@@ -22,6 +23,20 @@ constexpr int kDialogFontPixels = 13;
 class StationStyle : public QProxyStyle {
 public:
     StationStyle() : QProxyStyle("Fusion") {}
+
+    void drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
+                     const QWidget* widget) const override
+    {
+        const auto* caption = qstyleoption_cast<const QStyleOptionHeader*>(option);
+        const auto* columns = qobject_cast<const QHeaderView*>(widget);
+        if (element != CE_HeaderLabel || !caption || !columns)
+            return QProxyStyle::drawControl(element, option, painter, widget);
+
+        // Qt 6.4 cuts off what does not fit, whatever the columns' mode.
+        QStyleOptionHeader fitting = *caption;
+        fitting.text = caption->fontMetrics.elidedText(caption->text, columns->textElideMode(), caption->rect.width());
+        QProxyStyle::drawControl(element, &fitting, painter, widget);
+    }
 
     void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,
                             const QWidget* widget) const override

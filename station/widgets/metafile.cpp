@@ -67,11 +67,11 @@ QString WithReadableCaptions(const QByteArray& svg)
     int copied = 0;
     for (auto matches = caption.globalMatch(text); matches.hasNext();) {
         const QRegularExpressionMatch match = matches.next();
-        mended += text.midRef(copied, match.capturedStart(2) - copied);
+        mended += QStringView(text).mid(copied, match.capturedStart(2) - copied);
         mended += match.captured(2).remove(controlCode).toHtmlEscaped();
         copied = match.capturedEnd(2);
     }
-    return mended.append(text.midRef(copied));
+    return mended.append(QStringView(text).mid(copied));
 }
 
 QByteArray WmfAsSvg(const QString& path)

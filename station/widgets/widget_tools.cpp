@@ -4,6 +4,7 @@
 #include "station/widgets/form_dialog.h"
 #include "station/widgets/metafile.h"
 
+#include <QFile>
 #include <QGuiApplication>
 #include <QImageReader>
 #include <QNetworkInterface>
@@ -110,6 +111,7 @@ std::optional<QImage> LoadPictureFromFile(const QString& path)
 {
     if (path.startsWith(R"(\\)"))
         return std::nullopt;
+    QImageReader::setAllocationLimit(0); // Qt's own refuses a large floor plan.
     if (IsMetafile(path))
         return DrawMetafile(path);
     QImageReader reader(path);

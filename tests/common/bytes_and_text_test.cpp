@@ -1,7 +1,7 @@
 #include "common/bytes/byte_io.h"
 #include "common/text/cp1251.h"
 
-#include <QTextCodec>
+#include <QStringDecoder>
 
 #include <gtest/gtest.h>
 
@@ -11,7 +11,8 @@ TEST(Cp1251, AgreesWithQtAndLosesNoByte)
         const QByteArray byte(1, static_cast<char>(value));
         EXPECT_EQ(ToCp1251(FromCp1251(byte)), byte);
         if (value != 0x98) {
-            EXPECT_EQ(FromCp1251(byte), QTextCodec::codecForName("Windows-1251")->toUnicode(byte));
+            QStringDecoder decoder("Windows-1251");
+            EXPECT_EQ(FromCp1251(byte), QString(decoder(byte)));
         }
     }
     EXPECT_EQ(ToCp1251("№é"), "\xB9?");

@@ -20,7 +20,7 @@ TEST(HttpRequestDetector, KnowsACallBeforeItsAddressAndNothingThatADeviceBeginsW
         {"\r\n", false},
     };
     for (const auto& [stream, isRequest] : cases) {
-        for (const int piece : {1, 7, stream.size()}) {
+        for (const int piece : {1, 7, int(stream.size())}) {
             HttpRequestDetector detector;
             bool found = false;
             for (int at = 0; at < stream.size(); at += piece)

@@ -1,8 +1,7 @@
 #include "common/text/cp1251.h"
+#include "station/core/text/text_encoding.h"
 #include "station/core/xml/xml_document.h"
 #include "tests/fuzz/fuzz_target.h"
-
-#include <QTextCodec>
 
 namespace {
 
@@ -29,8 +28,10 @@ QByteArrayList Seeds()
         return QString(R"(<?xml version="1.0" encoding="%1"?>)").arg(encoding) + body;
     };
     QByteArrayList seeds{body.toUtf8(), "\xEF\xBB\xBF" + body.toUtf8(), ToCp1251(body)};
-    for (const char* encoding : {"UTF-8", "windows-1251", "KOI8-R", "UTF-16LE", "UTF-16BE", "UTF-32"})
-        seeds << QTextCodec::codecForName(encoding)->fromUnicode(declared(encoding));
+    for (const char* encoding : {"UTF-8", "windows-1251", "KOI8-R"})
+        seeds << EncodeText(declared(encoding), encoding);
+    for (const char* encoding : {"UTF-16LE", "UTF-16BE", "UTF-32"})
+        seeds << EncodeText(QChar(QChar::ByteOrderMark) + declared(encoding), encoding);
     return seeds;
 }
 

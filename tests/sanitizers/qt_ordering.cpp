@@ -8,27 +8,36 @@
 
 #include <sanitizer/tsan_interface.h>
 
+// How a call gives its values differs between the releases of Qt in Debian 12 and 13.
+#if QT_VERSION < QT_VERSION_CHECK(6, 7, 0)
 #define INVOKE "_ZN11QMetaObject16invokeMethodImplEP7QObjectPN9QtPrivate15QSlotObjectBaseEN2Qt14ConnectionTypeEPv"
+#define VALUES_TAKEN void* result
+#define VALUES_GIVEN result
+#else
+#define INVOKE                                                                                                         \
+    "_ZN11QMetaObject16invokeMethodImplEP7QObjectPN9QtPrivate15QSlotObjectBaseEN2Qt14ConnectionTypeExPKPKvPKPKcPKPKNS2_18QMetaTypeInterfaceE"
+#define VALUES_TAKEN                                                                                                   \
+    qsizetype count, const void *const *values, const char *const *names,                                              \
+        const QtPrivate::QMetaTypeInterface *const *types
+#define VALUES_GIVEN count, values, names, types
+#endif
 #define ACTIVATE "_ZN11QMetaObject8activateEP7QObjectPKS_iPPv"
 #define START "_ZN7QThread5startENS_8PriorityE"
 #define WAIT "_ZN7QThread4waitE14QDeadlineTimer"
-#define WAIT_MS "_ZN7QThread4waitEm"
 
 extern "C" void AnnotateIgnoreWritesBegin(const char* file, int line);
 extern "C" void AnnotateIgnoreWritesEnd(const char* file, int line);
 
 using Slot = QtPrivate::QSlotObjectBase;
 
-bool RealInvoke(QObject* receiver, Slot* slot, Qt::ConnectionType type, void* result) asm("__real_" INVOKE);
-bool Invoke(QObject* receiver, Slot* slot, Qt::ConnectionType type, void* result) asm("__wrap_" INVOKE);
+bool RealInvoke(QObject* receiver, Slot* slot, Qt::ConnectionType type, VALUES_TAKEN) asm("__real_" INVOKE);
+bool Invoke(QObject* receiver, Slot* slot, Qt::ConnectionType type, VALUES_TAKEN) asm("__wrap_" INVOKE);
 void RealActivate(QObject* sender, const QMetaObject* type, int signal, void** arguments) asm("__real_" ACTIVATE);
 void Activate(QObject* sender, const QMetaObject* type, int signal, void** arguments) asm("__wrap_" ACTIVATE);
 void RealStart(QThread* thread, QThread::Priority priority) asm("__real_" START);
 void Start(QThread* thread, QThread::Priority priority) asm("__wrap_" START);
 bool RealWait(QThread* thread, QDeadlineTimer deadline) asm("__real_" WAIT);
 bool Wait(QThread* thread, QDeadlineTimer deadline) asm("__wrap_" WAIT);
-bool RealWaitMs(QThread* thread, unsigned long milliseconds) asm("__real_" WAIT_MS);
-bool WaitMs(QThread* thread, unsigned long milliseconds) asm("__wrap_" WAIT_MS);
 
 namespace {
 
@@ -78,27 +87,20 @@ struct ThreadEnd {
 
 QThreadStorage<ThreadEnd*> threadEnd;
 
-bool AfterWait(QThread* thread, bool ended)
-{
-    if (ended)
-        __tsan_acquire(thread);
-    return ended;
-}
-
 } // namespace
 
-bool Invoke(QObject* receiver, Slot* slot, Qt::ConnectionType type, void* result)
+bool Invoke(QObject* receiver, Slot* slot, Qt::ConnectionType type, VALUES_TAKEN)
 {
     const bool onItsThread = receiver && receiver->thread() == QThread::currentThread();
     if (type == Qt::DirectConnection || (type == Qt::AutoConnection && onItsThread))
-        return RealInvoke(receiver, slot, type, result);
+        return RealInvoke(receiver, slot, type, VALUES_GIVEN);
 
     char done = 0;
     Slot* const queued = new QueuedCall(slot, type == Qt::BlockingQueuedConnection ? &done : nullptr);
     __tsan_release(queued);
     // Qt makes the event and enters it into the receiver's list under its own lock.
     AnnotateIgnoreWritesBegin(__FILE__, __LINE__);
-    const bool invoked = RealInvoke(receiver, queued, type, result);
+    const bool invoked = RealInvoke(receiver, queued, type, VALUES_GIVEN);
     AnnotateIgnoreWritesEnd(__FILE__, __LINE__);
     __tsan_acquire(&done);
     return invoked;
@@ -118,10 +120,8 @@ void Start(QThread* thread, QThread::Priority priority)
 
 bool Wait(QThread* thread, QDeadlineTimer deadline)
 {
-    return AfterWait(thread, RealWait(thread, deadline));
-}
-
-bool WaitMs(QThread* thread, unsigned long milliseconds)
-{
-    return AfterWait(thread, RealWaitMs(thread, milliseconds));
+    const bool ended = RealWait(thread, deadline);
+    if (ended)
+        __tsan_acquire(thread);
+    return ended;
 }

@@ -2,6 +2,8 @@
 
 #include "tests/support/temp_installation.h"
 
+#include <QNetworkProxy>
+
 #include <gmock/gmock.h>
 
 #include <csignal>
@@ -32,6 +34,8 @@ int RunTests(int& argc, char** argv)
 {
     std::signal(SIGPIPE, SIG_IGN);
     qputenv("ZORVAN_OPENER", "true");
+    // The tests' own sockets would ask the desktop for a proxy, also those that only listen.
+    QNetworkProxy::setApplicationProxy(QNetworkProxy::NoProxy);
     const TempInstallation betweenTests;
     // Firebird reads its folder once per process, so it must outlive each test's installation. A station that a test
     // starts inherits it, and the two can then open one database together.

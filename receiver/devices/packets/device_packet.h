@@ -41,7 +41,7 @@ struct s_answer28_state {
 
 struct ParsedPacket {
     /// Its size, or 0 when there is no whole packet with a right CRC. An intact one may still hold nothing readable.
-    int end = 0;
+    qsizetype end = 0;
     std::vector<s_parsed_message> messages;
     std::optional<s_answer28_state> answer28;
     QByteArray rawData;       ///< The decrypted body of a '(' packet meant for the programming tool.

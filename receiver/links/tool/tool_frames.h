@@ -6,7 +6,7 @@
 
 struct s_tool_frame {
     /// How many bytes to drop: the garbage, and the frame behind it if that is complete.
-    int consumed = 0;
+    qsizetype consumed = 0;
     /// Empty unless there was a complete frame with valid JSON.
     QVariantMap message;
 };

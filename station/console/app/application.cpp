@@ -47,7 +47,7 @@ void ShowNumberLimits()
 int GiveUp(const QString& reason)
 {
     qWarning("%s", qUtf8Printable(reason));
-    const platform::QuitSignals quitSignals(&QCoreApplication::quit);
+    const platform::QuitSignals quitSignals([] { QCoreApplication::exit(); });
     ShowWarning(nullptr, reason);
     return EXIT_FAILURE;
 }
@@ -61,8 +61,6 @@ CZorvanNApp::CZorvanNApp(int& argc, char** argv, Edition edition)
     setApplicationName(EditionName(edition));
     setWindowIcon(DrawIcon(Icon::Station));
     setQuitOnLastWindowClosed(false);
-    // Qt would take the main window, which never closes by itself, for a refusal and cancel the logout.
-    setFallbackSessionManagementEnabled(false);
     // A desktop's helper that ends while all windows are hidden would otherwise end the program.
     setQuitLockEnabled(false);
     ApplyStationLook();
@@ -82,6 +80,7 @@ int CZorvanNApp::Main(int argc, char** argv, Edition edition)
     platform::UseUtf8WithoutLocale();
     platform::FixTimeZone();
     platform::PreferXServer();
+    platform::KeepWindowSize();
     auto application = std::make_unique<CZorvanNApp>(argc, argv, edition);
     const int exitCode = application->Run();
     platform::DestroyOrExit(std::move(application), exitCode);

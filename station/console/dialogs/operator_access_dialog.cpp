@@ -3,6 +3,8 @@
 #include "station/runtime/shift/operator_login.h"
 #include "station/widgets/prompts.h"
 
+#include <QAbstractItemView>
+
 namespace {
 
 constexpr auto kRefusalTime = 1s;

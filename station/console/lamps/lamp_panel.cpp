@@ -323,7 +323,7 @@ void CNewLampDialog::mousePressEvent(QMouseEvent* event)
     if (event->button() == Qt::LeftButton) {
         PressLeft(position);
     } else if (event->button() == Qt::MiddleButton) {
-        m_middlePressScreenY = event->globalY();
+        m_middlePressScreenY = event->globalPosition().toPoint().y();
     } else if (event->button() == Qt::RightButton && !address.IsNull()) {
         MoveCursor(*position);
         emit ObjectSelected(address);
@@ -358,8 +358,9 @@ void CNewLampDialog::mouseReleaseEvent(QMouseEvent* event)
 void CNewLampDialog::mouseMoveEvent(QMouseEvent* event)
 {
     // The middle button holds the pointer on its line, to read the names of a line of lamps one by one.
-    if (event->buttons().testFlag(Qt::MiddleButton) && event->globalY() != m_middlePressScreenY)
-        QCursor::setPos(event->globalX(), m_middlePressScreenY);
+    const QPoint onScreen = event->globalPosition().toPoint();
+    if (event->buttons().testFlag(Qt::MiddleButton) && onScreen.y() != m_middlePressScreenY)
+        QCursor::setPos(onScreen.x(), m_middlePressScreenY);
 
     m_pointer = event->pos();
     // The strip names the lamp under the pointer.

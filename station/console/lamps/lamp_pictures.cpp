@@ -41,7 +41,7 @@ void DrawDisc(QPainter& painter, qreal radius, QRgb color)
     painter.drawEllipse(kCentre, radius, radius);
 }
 
-void DrawStroke(QPainter& painter, const QVector<QPointF>& points, qreal width, QRgb color)
+void DrawStroke(QPainter& painter, const QList<QPointF>& points, qreal width, QRgb color)
 {
     painter.setPen(QPen(QColor(color), width, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
     painter.drawPolyline(QPolygonF(points));

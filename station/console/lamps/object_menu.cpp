@@ -9,6 +9,7 @@
 #include "station/objects/lamps/lamp_filter.h"
 #include "station/objects/reference_data.h"
 
+#include <QApplication>
 #include <QHostAddress>
 
 #include <bit>

@@ -175,13 +175,13 @@ void CLevelsDiagramm::PaintLabels(QPainter& painter) const
 void CLevelsDiagramm::mousePressEvent(QMouseEvent* event)
 {
     if (event->button() == Qt::LeftButton)
-        m_pressX = m_pointerX = event->x();
+        m_pressX = m_pointerX = event->pos().x();
     update();
 }
 
 void CLevelsDiagramm::mouseMoveEvent(QMouseEvent* event)
 {
-    m_pointerX = event->x();
+    m_pointerX = event->pos().x();
     update();
 }
 
@@ -189,7 +189,7 @@ void CLevelsDiagramm::mouseReleaseEvent(QMouseEvent* event)
 {
     if (event->button() != Qt::LeftButton)
         return;
-    m_pointerX = event->x();
+    m_pointerX = event->pos().x();
     const auto selected = SelectedPoints();
     m_pressX.reset();
     update();

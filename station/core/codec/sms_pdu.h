@@ -17,7 +17,7 @@ QString BeginningForOneSms(const QString& text);
 
 struct SmsPdu {
     QByteArray hex;
-    int length = 0; ///< The octet count that the modem's send command expects.
+    qsizetype length = 0; ///< The octet count that the modem's send command expects.
 };
 
 /// The SMS-SUBMITs for a modem in PDU mode: several for a long text, which the telephone joins again. None for an empty

@@ -38,7 +38,8 @@ QByteArray s_NetMess::ToImage() const
     out.PadTo(kCodeOffset).U16(body.m_wCode);
     out.PadTo(kValue16Offset).U16(body.m_wValue16);
     out.PadTo(kAlarmOffset).Bytes(body.m_Alarm.ToImage());
-    out.Field(body.m_abyRaw, s_MessBody::kMaxRawSize).U32(std::min(body.m_abyRaw.size(), s_MessBody::kMaxRawSize));
+    out.Field(body.m_abyRaw, s_MessBody::kMaxRawSize)
+        .U32(std::min<qsizetype>(body.m_abyRaw.size(), s_MessBody::kMaxRawSize));
     return out.U8(zone).PadTo(kOperatorOffset).U16(operatorNumber).Data();
 }
 

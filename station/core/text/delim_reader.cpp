@@ -12,7 +12,7 @@ bool s_DelimReader::ReadInt(int maxColumns)
     m_columns = static_cast<int>(std::clamp<qint64>(TextToInt64(ReadText(m_text.size())), 0, maxColumns));
     if (m_columns == 0 || !NextField())
         return false;
-    const int cells = m_text.midRef(m_position).count(m_delimiter);
+    const int cells = QStringView(m_text).mid(m_position).count(m_delimiter);
     if (cells % m_columns != 0)
         return false;
     m_rows = cells / m_columns;

@@ -51,7 +51,7 @@ std::optional<QByteArray> HexTextToVector(const QString& text, int least, int mo
 
 QByteArray ReverseNibbles(const QByteArray& bytes, int count)
 {
-    count = std::min(count, 2 * bytes.size());
+    count = std::min(count, int(bytes.size()) * 2);
     QByteArray result = bytes;
     for (int to = 0; to < count; ++to) {
         const int from = count - 1 - to;

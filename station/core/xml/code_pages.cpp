@@ -1,8 +1,9 @@
 #include "station/core/xml/code_pages.h"
 
+#include "station/core/text/text_encoding.h"
+
 #include <QStringList>
 #include <QSysInfo>
-#include <QTextCodec>
 
 namespace {
 
@@ -10,7 +11,7 @@ constexpr int kWindows1251 = 1251;
 
 struct CodePage {
     int number;
-    const char* names; ///< The first is the one under which a codec is looked for.
+    const char* names; ///< The first is the one that Qt is asked for.
 };
 
 constexpr CodePage kCodePages[] = {
@@ -153,13 +154,13 @@ bool XmlEncodingsDiffer(const QString& first, const QString& second)
     return page(first) > 0 && page(second) > 0 && page(first) != page(second);
 }
 
-const QTextCodec* CodecOfCodePage(int codePage)
+QByteArray EncodingOfCodePage(int codePage)
 {
     if (codePage == kCodePointsPage)
-        return QTextCodec::codecForName(QSysInfo::ByteOrder == QSysInfo::LittleEndian ? "UTF-32LE" : "UTF-32BE");
+        return QSysInfo::ByteOrder == QSysInfo::LittleEndian ? "UTF-32LE" : "UTF-32BE";
     for (const CodePage& page : kCodePages) {
         if (page.number == codePage && codePage != kWindows1251)
-            return QTextCodec::codecForName(QByteArray(page.names).split(',').first());
+            return EncodingName(QByteArray(page.names).split(',').first());
     }
-    return nullptr;
+    return {};
 }

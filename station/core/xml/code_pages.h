@@ -2,8 +2,6 @@
 
 #include <QString>
 
-class QTextCodec;
-
 /// Our own number for 32-bit code points in the machine's byte order.
 constexpr int kCodePointsPage = 65005;
 
@@ -14,5 +12,6 @@ int XmlEncodingCodePage(const QString& name);
 /// False when either name is unknown. The empty name is Windows-1251.
 bool XmlEncodingsDiffer(const QString& first, const QString& second);
 
-/// Null when the text is to be read as Windows-1251: for that page itself, an unknown one, or one without a codec.
-const QTextCodec* CodecOfCodePage(int codePage);
+/// The name for DecodeText and EncodeText. Empty when the text is to be read as Windows-1251: for that page itself, an
+/// unknown one, or one that Qt does not know.
+QByteArray EncodingOfCodePage(int codePage);

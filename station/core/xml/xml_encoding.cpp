@@ -2,12 +2,12 @@
 
 #include "common/bytes/byte_io.h"
 #include "common/text/cp1251.h"
+#include "station/core/text/text_encoding.h"
 #include "station/core/xml/code_pages.h"
 #include "station/core/xml/xml_events.h"
 #include "station/core/xml/xml_scanner.h"
 
 #include <QRegularExpression>
-#include <QTextCodec>
 
 namespace {
 
@@ -78,8 +78,8 @@ QString DecodeBytes(const QByteArray& bytes, const QString& encoding, XmlEvents&
     events.Add("read", {{"encoding", name}, {"length", bytes.size()}});
     NoteNulls(bytes.size() - content.size(), events);
 
-    const QTextCodec* codec = CodecOfCodePage(XmlEncodingCodePage(name));
-    const QString text = codec ? LimitToCp1251(codec->toUnicode(content), events) : FromCp1251(content);
+    const QByteArray page = EncodingOfCodePage(XmlEncodingCodePage(name));
+    const QString text = page.isEmpty() ? FromCp1251(content) : LimitToCp1251(DecodeText(content, page), events);
     if (detect)
         events.Add("utf8_detection");
     return text;
@@ -88,24 +88,14 @@ QString DecodeBytes(const QByteArray& bytes, const QString& encoding, XmlEvents&
 /// Half a surrogate pair, and what a codec could not read, become '?'.
 QString WithoutBrokenCharacters(const QString& text)
 {
-    QVector<uint> codePoints = text.toUcs4();
-    std::ranges::replace(codePoints, uint{QChar::ReplacementCharacter}, uint{'?'});
-    return QString::fromUcs4(codePoints.constData(), codePoints.size());
+    std::u32string codePoints = text.toStdU32String();
+    std::ranges::replace(codePoints, char32_t{QChar::ReplacementCharacter}, U'?');
+    return QString::fromStdU32String(codePoints);
 }
 
-QString Decoded(const QByteArray& bytes, const QTextCodec* codec)
+QString Decoded(const QByteArray& bytes, const QByteArray& encoding)
 {
-    return codec ? codec->toUnicode(bytes) : FromCp1251(bytes);
-}
-
-QByteArray Encoded(const QString& text, const QTextCodec* codec)
-{
-    if (!codec)
-        return ToCp1251(text);
-    QTextCodec::ConverterState withoutMark(QTextCodec::IgnoreHeader);
-    const QByteArray bytes = codec->fromUnicode(text.constData(), text.size(), &withoutMark);
-    // Qt leaves four unwritten bytes at the end for each surrogate pair.
-    return codec->name().startsWith("UTF-32") ? bytes.left(text.toUcs4().size() * int(sizeof(char32_t))) : bytes;
+    return encoding.isEmpty() ? FromCp1251(bytes) : DecodeText(bytes, encoding);
 }
 
 } // namespace
@@ -151,8 +141,9 @@ QString XmlDecodeFile(const QByteArray& bytes, XmlEvents& events)
 XmlTextConversion XmlTextConversion::Convert(const QByteArray& source, const QString& sourceName,
                                              const QString& targetName)
 {
-    const QTextCodec* target = CodecOfCodePage(XmlEncodingCodePage(targetName));
-    const QString text = Decoded(source, CodecOfCodePage(XmlEncodingCodePage(sourceName)));
-    const QByteArray bytes = Encoded(WithoutBrokenCharacters(text), target);
+    const QByteArray target = EncodingOfCodePage(XmlEncodingCodePage(targetName));
+    const QString text = Decoded(source, EncodingOfCodePage(XmlEncodingCodePage(sourceName)));
+    const QString sound = WithoutBrokenCharacters(text);
+    const QByteArray bytes = target.isEmpty() ? ToCp1251(sound) : EncodeText(sound, target);
     return {bytes, Decoded(bytes, target) != text};
 }

@@ -74,7 +74,7 @@ public:
     }
 
 private:
-    bool Has(int at, const char* markup) const { return m_text.midRef(at).startsWith(QLatin1String(markup)); }
+    bool Has(int at, const char* markup) const { return QStringView(m_text).mid(at).startsWith(QLatin1String(markup)); }
 
     QString NameAt(int at) const { return m_text.mid(at, FindAny(m_text, at, " \t\r\n/>") - at); }
 
@@ -88,7 +88,7 @@ private:
     s_XmlNode Unterminated(const char* type) const
     {
         m_events.Add("unterminated_tag_syntax", {{"type", type}, {"offset", m_start}});
-        return {Kind::Error, m_start, m_text.size()};
+        return {Kind::Error, m_start, int(m_text.size())};
     }
 
     s_XmlNode Malformed(const char* event, int from) const
@@ -204,7 +204,7 @@ std::optional<QString> XmlFindAttribute(const QString& text, int tagStart, const
                                         Qt::CaseSensitivity sensitivity)
 {
     constexpr auto kNameStops = " \t\r\n/=>?";
-    int at = tagStart + (text.midRef(tagStart).startsWith("<?") ? 2 : 1);
+    int at = tagStart + (QStringView(text).mid(tagStart).startsWith(u"<?") ? 2 : 1);
     TakeToken(text, at, kNameStops);
     while (at < text.size() && !IsOneOf(text[at], "/>?")) {
         const QString attribute = TakeToken(text, at, kNameStops);

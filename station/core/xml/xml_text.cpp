@@ -63,7 +63,7 @@ QString XmlUnescapeText(const QString& text)
 {
     QString result;
     for (int at = 0; at < text.size(); ++at) {
-        const int length = text[at] == '&' ? text.midRef(at + 1, kMaxReferenceLength + 1).indexOf(';') : -1;
+        const int length = text[at] == '&' ? QStringView(text).mid(at + 1, kMaxReferenceLength + 1).indexOf(';') : -1;
         const auto character = length > 0 ? Resolve(text.mid(at + 1, length)) : std::nullopt;
         result += character.value_or(text[at]);
         if (character)

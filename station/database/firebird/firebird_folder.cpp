@@ -37,7 +37,7 @@ constexpr char kProgramsFolder[] = "/usr/lib/firebird/3.0/bin";
 
 QString SystemFirebirdPath(const QString& name)
 {
-    return QLibraryInfo::location(QLibraryInfo::LibrariesPath) + "/firebird/3.0/" + name;
+    return QLibraryInfo::path(QLibraryInfo::LibrariesPath) + "/firebird/3.0/" + name;
 }
 
 Status WriteIfChanged(const QString& path, const QByteArray& content)

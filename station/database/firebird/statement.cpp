@@ -56,7 +56,7 @@ void StoreText(FieldSet& fields, int index, const QByteArray& text)
     if (text.size() > kMaxTextLength)
         throw DatabaseError(QString("Текст длиной %1 не помещается в поле базы данных").arg(text.size()));
     const auto length = static_cast<ISC_SHORT>(text.size());
-    char* data = Retype(fields, index, SQL_VARYING, std::max(text.size(), 1));
+    char* data = Retype(fields, index, SQL_VARYING, std::max<qsizetype>(text.size(), 1));
     std::memcpy(data, &length, sizeof length);
     std::ranges::copy(text, data + sizeof length);
 }
@@ -90,7 +90,7 @@ ISC_QUAD WriteBlob(isc_db_handle& db, isc_tr_handle& transaction, const QByteArr
     isc_create_blob2(status, &db, &transaction, &blob, &id, 0, nullptr);
     status.Check();
     for (int done = 0; done < bytes.size(); done += kBlobSegment) {
-        const int length = std::min(kBlobSegment, bytes.size() - done);
+        const int length = std::min(kBlobSegment, int(bytes.size()) - done);
         isc_put_segment(status, &blob, static_cast<unsigned short>(length), bytes.constData() + done);
         status.Check();
     }

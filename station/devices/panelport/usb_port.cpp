@@ -108,7 +108,7 @@ private:
             Send(*request);
         const QByteArray bytes = Read();
         m_port.HexDumpLine("read: ", bytes, m_hiddenBytes);
-        m_hiddenBytes = std::max(0, m_hiddenBytes - bytes.size());
+        m_hiddenBytes = std::max(0, m_hiddenBytes - int(bytes.size()));
         m_port.rawInput.Push(bytes);
     }
 
@@ -251,7 +251,7 @@ void CPKPUsbPort::HexDumpLine(const QString& prefix, const QByteArray& bytes, in
 {
     for (int start = 0; start < bytes.size(); start += kDumpLineBytes) {
         QString line = prefix;
-        for (int i = start; i < std::min(start + kDumpLineBytes, bytes.size()); ++i)
+        for (int i = start; i < std::min(start + kDumpLineBytes, int(bytes.size())); ++i)
             line += ' ' + (i >= shownFrom && i < shownTo ? TwoDigitCodeText(quint8(bytes[i])) : QString("**"));
         LogTraffic(line);
     }

@@ -43,7 +43,7 @@ QLayout* CEnterWatcherMess_Dialog::MakeTextRows()
     const QString text = m_type.m_GetText();
     const QString words = text.section('%', 0, 0);
     const QString placeholders = text.mid(words.size());
-    m_words = MakeEdit("text", std::max(1, kMessTextLength - placeholders.size()), words);
+    m_words = MakeEdit("text", std::max(1, kMessTextLength - int(placeholders.size())), words);
     m_placeholders = MakeReadOnlyEdit("fixedText", placeholders);
     auto* textRow = InRow({});
     textRow->addWidget(m_words, 2);

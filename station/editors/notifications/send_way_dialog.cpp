@@ -86,7 +86,7 @@ CSmsOrMailWay_Dialog::CSmsOrMailWay_Dialog(QWidget* parent, const s_SendWay& way
     setMinimumWidth(kDialogWidth);
 
     connect(m_sendType, &QButtonGroup::idToggled, this, &CSmsOrMailWay_Dialog::UpdateControls);
-    connect(m_provider, qOverload<int>(&QComboBox::currentIndexChanged), this, &CSmsOrMailWay_Dialog::UpdateControls);
+    connect(m_provider, &QComboBox::currentIndexChanged, this, &CSmsOrMailWay_Dialog::UpdateControls);
     UpdateControls();
 }
 

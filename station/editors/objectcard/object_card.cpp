@@ -103,7 +103,7 @@ CObjectEditorDialog::CObjectEditorDialog(QWidget* parent, const ObjectCardContex
     EnableListButtons();
     if (!m_editable)
         Lock(fields);
-    connect(m_deviceType, qOverload<int>(&QComboBox::currentIndexChanged), this, [this] { OnDeviceTypeChosen(); });
+    connect(m_deviceType, &QComboBox::currentIndexChanged, this, [this] { OnDeviceTypeChosen(); });
 
     m_typedAtOpening = Typed();
     ShowLiveData();

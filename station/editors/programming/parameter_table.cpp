@@ -174,8 +174,8 @@ void s_SDT_table::Activate(Parameter& parameter)
         Activate(subParameter);
 
     if (ChoosesStep(parameter.info) || parameter.info.Has(s_SDT_ParamInfo::PassesSelection)) {
-        connect(qobject_cast<QComboBox*>(parameter.control.widget), qOverload<int>(&QComboBox::currentIndexChanged),
-                this, [this, &parameter](int index) { Select(parameter, index); });
+        connect(qobject_cast<QComboBox*>(parameter.control.widget), &QComboBox::currentIndexChanged, this,
+                [this, &parameter](int index) { Select(parameter, index); });
     }
 }
 

@@ -167,7 +167,7 @@ QCheckBox* SavedPage::Watched(QCheckBox* check)
 
 QComboBox* SavedPage::Watched(QComboBox* combo)
 {
-    connect(combo, qOverload<int>(&QComboBox::currentIndexChanged), this, [this] { SetChanged(true); });
+    connect(combo, &QComboBox::currentIndexChanged, this, [this] { SetChanged(true); });
     return combo;
 }
 

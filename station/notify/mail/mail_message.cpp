@@ -1,11 +1,11 @@
 #include "station/notify/mail/mail_message.h"
 
 #include "common/bytes/base64.h"
+#include "station/core/text/text_encoding.h"
 
 #include <QByteArrayList>
 #include <QDateTime>
 #include <QRegularExpression>
-#include <QTextCodec>
 #include <QUrl>
 #include <QUuid>
 
@@ -83,14 +83,14 @@ QByteArray PriorityText(MailPriority priority)
     return priority == MailPriority::Low ? "4 (Low)" : "3 (Normal)";
 }
 
-const QTextCodec& CodecOf(const MailMessage& message)
+QByteArray EncodingOf(const MailMessage& message)
 {
-    const QTextCodec* codec = QTextCodec::codecForName(message.characterSet.toUtf8());
+    const QByteArray encoding = EncodingName(message.characterSet.toUtf8());
     // The server must still recognise the ends of the lines and of the data.
-    if (codec && codec->fromUnicode(".\r\n") == ".\r\n" &&
-        codec->toUnicode(codec->fromUnicode(message.text)) == message.text)
-        return *codec;
-    return *QTextCodec::codecForName("UTF-8");
+    if (!encoding.isEmpty() && EncodeText(".\r\n", encoding) == ".\r\n" &&
+        DecodeText(EncodeText(message.text, encoding), encoding) == message.text)
+        return encoding;
+    return "UTF-8";
 }
 
 QByteArray Header(const MailMessage& message, const QByteArray& characterSet, const QDateTime& localTime)
@@ -115,13 +115,13 @@ QByteArray Header(const MailMessage& message, const QByteArray& characterSet, co
     return lines.join("\r\n") + "\r\n\r\n";
 }
 
-QByteArray Body(const QString& text, const QTextCodec& codec)
+QByteArray Body(const QString& text, const QByteArray& encoding)
 {
     static const QRegularExpression lineEnd("\r\n|\r|\n");
     QByteArray body;
     for (const QString& paragraph : text.split(lineEnd)) {
         for (const QByteArray& piece : SplitUtf8(paragraph.toUtf8(), kMaxLineBytes)) {
-            const QByteArray line = codec.fromUnicode(QString::fromUtf8(piece.constData(), piece.size()));
+            const QByteArray line = EncodeText(QString::fromUtf8(piece), encoding);
             // A leading dot is doubled, so that no line of the text can end the data.
             body += (line.startsWith('.') ? "." : "") + line + "\r\n";
         }
@@ -138,7 +138,7 @@ QByteArray MailFieldText(QString value)
 
 QByteArray MailDataBlock(const MailMessage& message, const QDateTime& localTime)
 {
-    // The header takes the codec's own name, as Qt finds a codec whatever punctuation stands among the letters.
-    const QTextCodec& codec = CodecOf(message);
-    return Header(message, codec.name(), localTime) + Body(message.text, codec);
+    // The header takes the usual name, as Qt finds an encoding whatever punctuation stands among the letters.
+    const QByteArray encoding = EncodingOf(message);
+    return Header(message, encoding, localTime) + Body(message.text, encoding);
 }

@@ -5,6 +5,7 @@
 
 #include <bitset>
 #include <map>
+#include <set>
 
 class CObjectCondition;
 class CZV3ObjectsList;

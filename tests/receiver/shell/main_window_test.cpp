@@ -355,7 +355,7 @@ TEST_F(MainWindow, CopiesTheBytesOfTheMessageUnderThePointer)
                                                          {"Отмена", "0A0B"}};
     for (const auto& [entry, text] : cases) {
         m_script.Menu(entry);
-        QContextMenuEvent click(QContextMenuEvent::Mouse, {5, 5});
+        QContextMenuEvent click(QContextMenuEvent::Mouse, {5, 5}, m_messages.viewport()->mapToGlobal(QPoint(5, 5)));
         QApplication::sendEvent(m_messages.viewport(), &click);
         EXPECT_EQ(QApplication::clipboard()->text(), text);
     }

@@ -1,10 +1,10 @@
 #include "platform/storage/installation.h"
+#include "station/core/text/text_encoding.h"
 #include "station/core/xml/code_pages.h"
 #include "station/core/xml/xml_document.h"
 #include "station/core/xml/xml_encoding.h"
 
 #include <QFile>
-#include <QTextCodec>
 
 #include <gtest/gtest.h>
 
@@ -31,12 +31,6 @@ CXmlDocument Loaded(const QByteArray& content)
     CXmlDocument xml;
     xml.LoadFromFile(file.fileName());
     return xml;
-}
-
-QByteArray Encoded(const QString& text, const char* encoding)
-{
-    QTextCodec::ConverterState state(QTextCodec::IgnoreHeader);
-    return QTextCodec::codecForName(encoding)->fromUnicode(text.constData(), text.size(), &state);
 }
 
 TEST(Xml, WalksLevelsAndResumesWhereItLeft)
@@ -98,13 +92,13 @@ TEST(Xml, EveryEncodingGivesTheSameTextAndNoTruncatedCopyLoads)
 {
     const QString body = "<t>Тревога ёж</t>";
     const auto declared = [&body](const char* name) {
-        return Encoded(QString("<?xml version='1.0' encoding='%1'?>").arg(name) + body, name);
+        return EncodeText(QString("<?xml version='1.0' encoding='%1'?>").arg(name) + body, name);
     };
     for (const QByteArray& file :
-         {body.toUtf8(), "\xEF\xBB\xBF" + body.toUtf8(), "\xFF\xFE" + Encoded(body, "UTF-16LE"),
-          "\xFE\xFF" + Encoded(body, "UTF-16BE"), declared("Windows-1251"), declared("KOI8-R"), declared("cp866"),
-          declared("ISO-8859-5"), ' ' + body.toUtf8(), ' ' + Encoded(body, "Windows-1251"),
-          "<?xml encoding='x-europa'?>" + Encoded(body, "Windows-1251"), body.toUtf8().insert(5, '\0')}) {
+         {body.toUtf8(), "\xEF\xBB\xBF" + body.toUtf8(), "\xFF\xFE" + EncodeText(body, "UTF-16LE"),
+          "\xFE\xFF" + EncodeText(body, "UTF-16BE"), declared("Windows-1251"), declared("KOI8-R"), declared("cp866"),
+          declared("ISO-8859-5"), ' ' + body.toUtf8(), ' ' + EncodeText(body, "Windows-1251"),
+          "<?xml encoding='x-europa'?>" + EncodeText(body, "Windows-1251"), body.toUtf8().insert(5, '\0')}) {
         CXmlDocument xml = Loaded(file);
         EXPECT_TRUE(xml.IsWellFormed() && xml.FindNextElement("t")) << file.toHex().constData();
         EXPECT_EQ(xml.GetData(), "Тревога ёж") << xml.ResultText().toStdString();

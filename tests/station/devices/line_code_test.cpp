@@ -85,7 +85,7 @@ TEST(TcpBlocks, GoodBlocksSurviveDamageAroundThemAtEveryReadSize)
     const QByteArray largest(kMaxTcpPayload, '$');
     const QByteArray stream = "$$" + PanelTcpBlock("one") + badCrc + PanelTcpBlock(largest + 'x') +
                               PanelTcpBlock(largest) + Hex("24 FF FF 0F 00 00") + PanelTcpBlock("two");
-    for (const int readSize : {7, 256, stream.size()}) {
+    for (const int readSize : {7, 256, int(stream.size())}) {
         TcpBlockReader reader;
         QByteArray payloads;
         for (int at = 0; at < stream.size(); at += readSize)

@@ -41,7 +41,7 @@ TEST(LowProtocol, FindsTheSameFramesAtEveryReadSize)
                                                     {CompanionCode::SetOptions, "bits"},
                                                     {CompanionCode::SetMode, "m"},
                                                     {CompanionCode::AskAlive}};
-    for (const int readSize : {1, 7, 8192, stream.size()}) {
+    for (const int readSize : {1, 7, 8192, int(stream.size())}) {
         s_lowProtocol reader;
         std::vector<s_lowProtocol_frame> frames;
         for (int at = 0; at < stream.size(); at += readSize)

@@ -60,7 +60,9 @@ TEST(Splitter, FollowsThePointerWithinItsLimitsAndShowsAGauge)
     int moves = 0;
     QObject::connect(&bar, &CSplitterVyx::Moved, [&] { ++moves; });
     for (const auto& [pointer, top] : {std::pair{154, 150}, {5, 40}, {299, 242}}) {
-        QMouseEvent drag(QEvent::MouseMove, bar.mapFromParent({9, pointer}), Qt::NoButton, Qt::LeftButton, {});
+        const QPoint point(9, pointer);
+        QMouseEvent drag(QEvent::MouseMove, bar.mapFromParent(point), parent.mapToGlobal(point), Qt::NoButton,
+                         Qt::LeftButton, {});
         QCoreApplication::sendEvent(&bar, &drag);
         EXPECT_EQ(bar.geometry(), QRect(0, top, 103, 8));
     }
@@ -197,7 +199,7 @@ TEST(RichPane, OffersToCallOnlyASelection)
     ModalScript script;
     script.Menu("отмена").Menu("callto: \"555-01\"");
     for (int click = 0; click < 3; ++click) {
-        QContextMenuEvent menu(QContextMenuEvent::Mouse, {5, 5});
+        QContextMenuEvent menu(QContextMenuEvent::Mouse, {5, 5}, pane.viewport()->mapToGlobal(QPoint(5, 5)));
         QCoreApplication::sendEvent(pane.viewport(), &menu);
         pane.selectAll();
     }

@@ -43,7 +43,7 @@ TEST(Forms, TheWheelScrollsPastListsAndSpinFieldsWithoutChangingThem)
 
     const QScrollBar& bar = *dialog.findChild<QScrollArea*>()->verticalScrollBar();
     for (QWidget* field : std::initializer_list<QWidget*>{list, time, delay}) {
-        QWheelEvent notch({1, 1}, field->mapToGlobal({1, 1}), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+        QWheelEvent notch({1, 1}, field->mapToGlobal(QPointF(1, 1)), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
         QSpontaneKeyEvent::setSpontaneous(&notch);
         const int before = bar.value();
         qApp->notify(field, &notch);
@@ -257,7 +257,7 @@ TEST(ClockWindow, OnlyTheWholeChordOpensTheStatusSheet)
     SaveScreenshot(clock, "widgets-clock");
     const QSize compact = clock.size();
     const auto chord = [&](Qt::KeyboardModifiers keys) {
-        QMouseEvent event(QEvent::MouseButtonDblClick, {5, 5}, Qt::MiddleButton,
+        QMouseEvent event(QEvent::MouseButtonDblClick, {5, 5}, clock.mapToGlobal(QPointF(5, 5)), Qt::MiddleButton,
                           Qt::LeftButton | Qt::RightButton | Qt::MiddleButton, keys);
         QCoreApplication::sendEvent(&clock, &event);
     };

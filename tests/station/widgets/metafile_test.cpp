@@ -13,10 +13,10 @@
 namespace {
 
 template <class Word>
-QByteArray Words(std::initializer_list<int> values)
+QByteArray Words(std::initializer_list<qsizetype> values)
 {
     QByteArray bytes;
-    for (const int value : values) {
+    for (const qsizetype value : values) {
         const Word word = qToLittleEndian(Word(value));
         bytes.append(reinterpret_cast<const char*>(&word), sizeof word);
     }

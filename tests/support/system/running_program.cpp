@@ -60,7 +60,7 @@ void RunningProgram::Kill()
     m_process.waitForFinished();
 }
 
-void RunningProgram::TetheredProcess::setupChildProcess()
+RunningProgram::TetheredProcess::TetheredProcess()
 {
-    ::prctl(PR_SET_PDEATHSIG, SIGKILL);
+    setChildProcessModifier([] { ::prctl(PR_SET_PDEATHSIG, SIGKILL); });
 }

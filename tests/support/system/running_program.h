@@ -31,7 +31,8 @@ public:
 private:
     /// A test that crashes or times out must not leave a program behind that holds its ports.
     class TetheredProcess : public QProcess {
-        void setupChildProcess() override;
+    public:
+        TetheredProcess();
     };
 
     TetheredProcess m_process;

@@ -147,7 +147,7 @@ void TurnWheel(QWidget& target, int notches, Qt::KeyboardModifiers modifiers)
     auto* area = qobject_cast<QAbstractScrollArea*>(&target);
     const QPoint turn(0, notches > 0 ? -kWheelNotch : kWheelNotch);
     for (int notch = 0; notch < std::abs(notches); ++notch) {
-        QWheelEvent event({1, 1}, target.mapToGlobal({1, 1}), {}, turn, {}, modifiers, Qt::NoScrollPhase, false);
+        QWheelEvent event({1, 1}, target.mapToGlobal(QPointF(1, 1)), {}, turn, {}, modifiers, Qt::NoScrollPhase, false);
         QApplication::sendEvent(area ? area->viewport() : &target, &event);
     }
 }

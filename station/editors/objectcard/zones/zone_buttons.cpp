@@ -4,6 +4,7 @@
 #include "station/widgets/look.h"
 #include "station/widgets/prompts.h"
 
+#include <QApplication>
 #include <QGridLayout>
 #include <QPainter>
 

@@ -30,7 +30,7 @@ PanelPortBox::PanelPortBox(StationRuntime& runtime, std::function<void(const s_P
 {
     for (int index = 0; const auto rate = s_ProgramSettings::BaudRateOfIndex(index); ++index)
         m_speed->addItem(QString::number(*rate));
-    connect(m_speed, qOverload<int>(&QComboBox::activated), this, [this] { ChooseSpeed(); });
+    connect(m_speed, &QComboBox::activated, this, [this] { ChooseSpeed(); });
     m_status->setReadOnly(true);
     m_status->setFixedHeight(kStatusHeight);
     QPushButton* clock = MakeButton("setClock", "Установка текущего времени в пульт", [this] { SetPanelClock(); });

@@ -40,7 +40,7 @@ protected:
 
     void PointAt(const QPoint& point)
     {
-        QMouseEvent move(QEvent::MouseMove, point, Qt::NoButton, {}, {});
+        QMouseEvent move(QEvent::MouseMove, point, grid.viewport()->mapToGlobal(point), Qt::NoButton, {}, {});
         QCoreApplication::sendEvent(grid.viewport(), &move);
     }
 
@@ -103,7 +103,8 @@ TEST_F(JournalGridTest, TheOtherButtonsOnAnObjectAskForItsWindowsAndAcknowledgeN
     QTest::mouseDClick(grid.viewport(), Qt::RightButton, {}, point);
     ClickCell(grid, 0, kJournalMessage, Qt::MiddleButton);
     ClickCell(grid, 0, kJournalObject, Qt::MiddleButton);
-    QMouseEvent both(QEvent::MouseButtonPress, point, Qt::LeftButton, Qt::LeftButton | Qt::RightButton, {});
+    QMouseEvent both(QEvent::MouseButtonPress, point, grid.viewport()->mapToGlobal(point), Qt::LeftButton,
+                     Qt::LeftButton | Qt::RightButton, {});
     QCoreApplication::sendEvent(grid.viewport(), &both);
 
     EXPECT_EQ(asked, (QStringList{"scheme", "search", "loader"}));
@@ -267,8 +268,9 @@ TEST_F(JournalGridTest, TheDescriptionFollowsADoubleClickThatEndsOnTheNextRow)
     QObject::connect(&model, &JournalGridModel::ObjectSelected, [&](s_ObjAddr address) { selected = address; });
     ClickCell(grid, 0, kJournalObject);
     ASSERT_EQ(selected, kBank);
-    QMouseEvent secondPress(QEvent::MouseButtonDblClick, grid.visualRect(model.index(1, kJournalObject)).center(),
-                            Qt::LeftButton, Qt::LeftButton, {});
+    const QPoint nextRow = grid.visualRect(model.index(1, kJournalObject)).center();
+    QMouseEvent secondPress(QEvent::MouseButtonDblClick, nextRow, grid.viewport()->mapToGlobal(nextRow), Qt::LeftButton,
+                            Qt::LeftButton, {});
     QCoreApplication::sendEvent(grid.viewport(), &secondPress);
     EXPECT_TRUE(journal.Rows().ShowsOnly(kShop));
     EXPECT_EQ(selected, kShop);

@@ -251,7 +251,8 @@ TEST_F(LampPanelTest, TheDescriptionFollowsTheHandToTheNextLamp)
     QTest::mouseRelease(&panel, Qt::RightButton, {}, PointOf(1));
 
     ClickSlot(0);
-    QMouseEvent secondPress(QEvent::MouseButtonDblClick, PointOf(1), Qt::LeftButton, Qt::LeftButton, {});
+    QMouseEvent secondPress(QEvent::MouseButtonDblClick, PointOf(1), panel.mapToGlobal(PointOf(1)), Qt::LeftButton,
+                            Qt::LeftButton, {});
     QCoreApplication::sendEvent(&panel, &secondPress);
     EXPECT_TRUE(journal.Rows().ShowsOnly(kSecond));
     EXPECT_EQ(described, kSecond);

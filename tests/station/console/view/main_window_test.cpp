@@ -294,7 +294,8 @@ TEST(MainWindow, ARightClickOpensOnlyTheLinkUnderThePointer)
     for (const char* word : {"etc", "Камера", "example"}) {
         QTextCursor cursor = text.textCursor();
         cursor.setPosition(text.toPlainText().indexOf(word) + 1);
-        QContextMenuEvent click(QContextMenuEvent::Mouse, text.cursorRect(cursor).center());
+        const QPoint point = text.cursorRect(cursor).center();
+        QContextMenuEvent click(QContextMenuEvent::Mouse, point, text.viewport()->mapToGlobal(point));
         QApplication::sendEvent(text.viewport(), &click);
     }
     EXPECT_EQ(opened, QStringList("http://www.example.org/cam?n=1"));

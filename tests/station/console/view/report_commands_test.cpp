@@ -15,7 +15,7 @@ QByteArray FloorPlan()
 {
     QImage plan(1600, 900, QImage::Format_RGB32);
     plan.fill(Qt::white);
-    QPainter(&plan).drawRects(QVector<QRect>{{100, 100, 900, 700}, {1000, 100, 500, 300}, {1000, 400, 500, 400}});
+    QPainter(&plan).drawRects(QList<QRect>{{100, 100, 900, 700}, {1000, 100, 500, 300}, {1000, 400, 500, 400}});
     QBuffer file;
     plan.save(&file, "PNG");
     return file.data();
