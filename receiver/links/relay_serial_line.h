@@ -2,12 +2,10 @@
 
 #include "common/threads/locked_queue.h"
 #include "common/threads/tick_timer.h"
+#include "platform/serial_ports.h"
 #include "receiver/settings/relay_link_settings.h"
 
-#include <memory>
-
 class CLoopWaker;
-class QSerialPort;
 
 /// The serial side of a protocol relay: keeps the port open, paces the entries of a queue onto it and discards what
 /// comes back. Make, use and destroy it on the relay's thread.
@@ -15,18 +13,15 @@ class RelaySerialLine {
 public:
     /// `heartbeat`, unless empty, goes out after 30 s without an entry. `name` is for the log.
     RelaySerialLine(QString name, QByteArray heartbeat, s_LockedQueue<QByteArray>& queue, CLoopWaker& waker);
-    ~RelaySerialLine();
 
     /// One pass. Returns how long the loop may sleep unless it is woken.
     std::chrono::milliseconds Step(const s_relay_link& settings, std::chrono::milliseconds sendInterval);
     /// Goes on sending, at the same pace, until nothing is left, the port closes or `limit` has passed.
     void Drain(std::chrono::milliseconds limit);
 
-    bool IsOpen() const { return m_port != nullptr; }
+    bool IsOpen() const { return m_port.IsOpen(); }
 
 private:
-    void CheckPort();
-    void Open();
     /// Writes the next entry or the heartbeat if it is time. Returns how long to wait for the next one.
     std::chrono::milliseconds SendDue();
     void Write(const QByteArray& bytes);
@@ -37,7 +32,7 @@ private:
     CLoopWaker& m_waker;
 
     s_relay_link m_applied;
-    std::unique_ptr<QSerialPort> m_port; ///< Exists only while it is open.
+    platform::SerialPort m_port;
     s_TickTimer m_portTimer;
     s_TickTimer m_intervalTimer;
     s_TickTimer m_heartbeatTimer;

@@ -1,14 +1,11 @@
 #include "station/devices/serial_port.h"
 
 #include "common/text/format_text.h"
-#include "platform/serial_ports.h"
 #include "station/core/operator_interface.h"
 
 #include <QFileInfo>
-#include <QSerialPort>
 
 #include <array>
-#include <memory>
 
 namespace {
 
@@ -16,43 +13,14 @@ constexpr qint64 kMaxUnsentBytes = 64 * 1024;
 /// Of each direction. The system does not let a program choose it.
 constexpr int kDriverQueueSize = 4096;
 
-/// One value of a line setting. The tables are in the order of the settings' enumerators.
-template <typename Mode>
-struct LineOption {
-    Mode mode;
-    const char* text;
-};
+// In the order of the settings' enumerators.
+constexpr std::array kParityTexts = {"NOPARITY", "ODDPARITY", "EVENPARITY", "MARKPARITY", "SPACEPARITY"};
+constexpr std::array kStopBitTexts = {"один бит", "полтора бита", "два бита"};
 
-constexpr std::array<LineOption<QSerialPort::Parity>, 5> kParities = {{
-    {QSerialPort::NoParity, "NOPARITY"},
-    {QSerialPort::OddParity, "ODDPARITY"},
-    {QSerialPort::EvenParity, "EVENPARITY"},
-    {QSerialPort::MarkParity, "MARKPARITY"},
-    {QSerialPort::SpaceParity, "SPACEPARITY"},
-}};
-
-// A UART has one switch for a long stop: it lasts a bit and a half after five data bits, and two bits otherwise.
-constexpr std::array<LineOption<QSerialPort::StopBits>, 3> kStopBits = {{
-    {QSerialPort::OneStop, "один бит"},
-    {QSerialPort::TwoStop, "полтора бита"},
-    {QSerialPort::TwoStop, "два бита"},
-}};
-
-bool SetLineFormat(QSerialPort& port, const s_comport_settings& settings)
+QString OpenFailureText(const s_comport_settings& settings)
 {
-    const auto parity = std::size_t(settings.parity);
-    const auto stopBits = std::size_t(settings.stopBits);
-    if (settings.baudRate <= 0 || settings.byteSize < QSerialPort::Data5 || settings.byteSize > QSerialPort::Data8 ||
-        parity >= kParities.size() || stopBits >= kStopBits.size())
-        return false;
-    return port.setBaudRate(settings.baudRate) && port.setDataBits(QSerialPort::DataBits(settings.byteSize)) &&
-           port.setParity(kParities[parity].mode) && port.setStopBits(kStopBits[stopBits].mode);
-}
-
-QString OpenFailureText(const QString& name, const s_comport_settings& settings)
-{
-    const auto textOf = [](const auto& options, auto value) {
-        return QString(std::size_t(value) < options.size() ? options[std::size_t(value)].text : "неизвестное значение");
+    const auto textOf = [](const auto& texts, auto value) {
+        return QString(std::size_t(value) < texts.size() ? texts[std::size_t(value)] : "неизвестное значение");
     };
     return FormatText("Не удалось открыть порт %s \r\nиспользуя настройки:\r\r\n"
                       "Pазмер очереди приема CommInQueueSize = %d байт\r\n"
@@ -60,13 +28,8 @@ QString OpenFailureText(const QString& name, const s_comport_settings& settings)
                       "Скорость передачи данных BaudRate = %d бод\r\n"
                       "Pежим контроля чётности Parity = %s\r\n"
                       "Kол-во стоповых бит StopBits = %s\r\n",
-                      name, kDriverQueueSize, kDriverQueueSize, settings.baudRate, textOf(kParities, settings.parity),
-                      textOf(kStopBits, settings.stopBits));
-}
-
-bool IsFatal(QSerialPort::SerialPortError error)
-{
-    return error == QSerialPort::ResourceError || error == QSerialPort::ReadError || error == QSerialPort::WriteError;
+                      settings.name, kDriverQueueSize, kDriverQueueSize, settings.baudRate,
+                      textOf(kParityTexts, settings.parity), textOf(kStopBitTexts, settings.stopBits));
 }
 
 } // namespace
@@ -74,87 +37,46 @@ bool IsFatal(QSerialPort::SerialPortError error)
 CSerialPort::CSerialPort(QObject* parent, std::size_t logCapacity)
     : QObject(parent), m_trafficLog(std::min(logCapacity, kMaxLogCapacity))
 {
+    connect(&m_port, &platform::SerialPort::Received, this, [this](const QByteArray& bytes) {
+        m_input += bytes;
+        emit Readable();
+    });
+    connect(&m_port, &platform::SerialPort::Lost, this, &CSerialPort::Lost);
 }
 
-bool CSerialPort::Open(const s_comport_settings& settings, OperatorInterface* console)
+bool CSerialPort::Open(s_comport_settings settings, OperatorInterface* console)
 {
     if (IsOpen())
         return false;
-    m_name = NormalizedPortName(settings.name);
-    const bool opened = platform::SerialPortExists(m_name) && OpenDevice(settings);
+    m_name = settings.name = NormalizedPortName(settings.name);
+    m_input.clear();
+    const bool opened = m_port.Open(settings);
     if (!opened && console)
-        console->Notify({.text = OpenFailureText(m_name, settings), .severity = Severity::Error});
+        console->Notify({.text = OpenFailureText(settings), .severity = Severity::Error});
     return opened;
-}
-
-bool CSerialPort::OpenDevice(const s_comport_settings& settings)
-{
-    const QString path = platform::SerialPortPath(m_name);
-    std::unique_ptr<QSerialPort> port;
-    if (settings.borrowed)
-        port = std::make_unique<QSerialPort>(path, this);
-    else
-        port = std::make_unique<platform::SerialPort>(path, this);
-    if (!SetLineFormat(*port, settings) || !port->open(QIODevice::ReadWrite))
-        return false;
-    // A pseudo-terminal refuses both and works all the same.
-    port->setRequestToSend(true);
-    port->setDataTerminalReady(false);
-
-    m_port = port.release();
-    connect(m_port, &QSerialPort::readyRead, this, &CSerialPort::Readable);
-    CloseWhenBroken();
-    return true;
-}
-
-void CSerialPort::CloseWhenBroken()
-{
-    // Queued, because the port reports from the middle of its own reading or writing.
-    const auto onError = [this, port = m_port](QSerialPort::SerialPortError error) {
-        if (port == m_port && IsFatal(error)) {
-            Close();
-            emit Lost();
-        }
-    };
-    qRegisterMetaType<QSerialPort::SerialPortError>();
-    connect(m_port, &QSerialPort::errorOccurred, m_port, onError, Qt::QueuedConnection);
-}
-
-void CSerialPort::Close()
-{
-    if (!IsOpen())
-        return;
-    m_port->disconnect();
-    m_port->close();
-    std::exchange(m_port, nullptr)->deleteLater();
 }
 
 int CSerialPort::Write(const QByteArray& bytes)
 {
-    if (!IsOpen() || m_port->bytesToWrite() > kMaxUnsentBytes)
+    if (!IsOpen() || m_port.UnsentBytes() > kMaxUnsentBytes)
         return 0;
-    const int taken = int(std::max<qint64>(0, m_port->write(bytes)));
-    LogTraffic(bytes.left(taken));
-    return taken;
+    m_port.Write(bytes);
+    LogTraffic(bytes);
+    return int(bytes.size());
 }
 
 QByteArray CSerialPort::Read(int limit)
 {
-    if (!IsOpen())
-        return {};
-    const QByteArray bytes = m_port->read(std::min<qint64>(limit, m_port->bytesAvailable()));
+    const QByteArray bytes = m_input.left(limit);
+    m_input.remove(0, bytes.size());
     LogTraffic(bytes);
     return bytes;
 }
 
-int CSerialPort::GetInQueue() const
-{
-    return IsOpen() ? int(m_port->bytesAvailable()) : 0;
-}
-
 bool CSerialPort::Purge()
 {
-    return IsOpen() && m_port->clear();
+    m_input.clear();
+    return m_port.Clear();
 }
 
 void CSerialPort::LogTraffic(const QByteArray& block)

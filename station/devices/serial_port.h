@@ -1,30 +1,16 @@
 #pragma once
 
 #include "common/threads/locked_queue.h"
-
-#include <QObject>
+#include "platform/serial_ports.h"
 
 #include <chrono>
 
 class OperatorInterface;
-class QSerialPort;
 
 /// How often a port that is missing or will not open is tried again.
 constexpr std::chrono::milliseconds kPortRetryPeriod{200};
 
-/// No line has flow control.
-struct s_comport_settings {
-    enum class Parity : quint8 { None, Odd, Even, Mark, Space };
-    enum class StopBits : quint8 { One, OneAndHalf, Two };
-
-    QString name = "COM1";
-    int baudRate = 9600;
-    int byteSize = 8; ///< 5..8 data bits.
-    Parity parity = Parity::None;
-    StopBits stopBits = StopBits::One;
-    /// The port is only being tried and may serve something else, so it gets its former settings back on closing.
-    bool borrowed = false;
-};
+using s_comport_settings = platform::SerialSettings;
 
 /// One serial line, for a thread with an event loop. It closes itself when the cable is pulled.
 class CSerialPort : public QObject {
@@ -39,9 +25,9 @@ public:
     explicit CSerialPort(QObject* parent = nullptr, std::size_t logCapacity = 0);
 
     /// False, and the port stays as it is, when it is open already. Any other failure is told to `console`, if given.
-    bool Open(const s_comport_settings& settings, OperatorInterface* console = nullptr);
-    void Close();
-    bool IsOpen() const { return m_port != nullptr; }
+    bool Open(s_comport_settings settings, OperatorInterface* console = nullptr);
+    void Close() { m_port.Close(); }
+    bool IsOpen() const { return m_port.IsOpen(); }
     /// The name of the last open.
     QString GetPortName() const { return m_name; }
 
@@ -49,7 +35,7 @@ public:
     int Write(const QByteArray& bytes);
     QByteArray Read(int limit);
     /// The number of bytes that a read would find.
-    int GetInQueue() const;
+    int GetInQueue() const { return int(m_input.size()); }
     /// Drops what waits to be read or sent.
     bool Purge();
 
@@ -64,11 +50,10 @@ signals:
     void Lost();
 
 private:
-    bool OpenDevice(const s_comport_settings& settings);
-    void CloseWhenBroken();
     void LogTraffic(const QByteArray& block);
 
-    QSerialPort* m_port = nullptr;
+    platform::SerialPort m_port;
+    QByteArray m_input;
     QString m_name;
     s_LockedQueue<QByteArray> m_trafficLog;
     LogSink m_logSink;

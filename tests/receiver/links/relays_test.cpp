@@ -5,7 +5,8 @@
 #include "tests/support/receiver/tcp_peer.h"
 #include "tests/support/test_clock.h"
 
-#include <termios.h>
+#include <asm/termbits.h>
+#include <sys/ioctl.h>
 
 namespace {
 
@@ -204,9 +205,9 @@ TEST(ProtocolRelayExit, SerialPortKeepsItsRateForWhatIsStillLeaving)
     ASSERT_TRUE(WaitFor([&] { return relay.IsUp(); }));
     relay.Stop();
 
-    termios mode{};
-    ASSERT_EQ(::tcgetattr(line.Descriptor(), &mode), 0);
-    EXPECT_EQ(::cfgetospeed(&mode), speed_t{B1200});
+    termios2 mode{};
+    ASSERT_EQ(::ioctl(line.Descriptor(), TCGETS2, &mode), 0);
+    EXPECT_EQ(mode.c_ospeed, 1200U);
 }
 
 TEST(ReceiverRelay, DropsPacketsWhileDownAndStartsEachConnectionAtAPacket)

@@ -3,8 +3,9 @@
 #include "tests/support/station/scripted_operator.h"
 #include "tests/support/wait_for.h"
 
+#include <asm/termbits.h>
 #include <gmock/gmock.h>
-#include <termios.h>
+#include <sys/ioctl.h>
 
 using testing::ElementsAre;
 
@@ -13,10 +14,10 @@ namespace {
 using Parity = s_comport_settings::Parity;
 using StopBits = s_comport_settings::StopBits;
 
-termios ModeOf(const PseudoTerminal& line)
+termios2 ModeOf(const PseudoTerminal& line)
 {
-    termios mode{};
-    EXPECT_EQ(::tcgetattr(line.Descriptor(), &mode), 0);
+    termios2 mode{};
+    EXPECT_EQ(::ioctl(line.Descriptor(), TCGETS2, &mode), 0);
     return mode;
 }
 
@@ -49,8 +50,7 @@ TEST(SerialPort, ClosingKeepsTheRateForWhatIsStillLeaving)
     ASSERT_TRUE(port.Open({line.PortName(), 1200}));
     port.Close();
 
-    const termios mode = ModeOf(line);
-    EXPECT_EQ(::cfgetospeed(&mode), speed_t{B1200});
+    EXPECT_EQ(ModeOf(line).c_ospeed, 1200U);
 }
 
 TEST(SerialPort, AFailedOpenIsToldWithItsSettings)
@@ -68,6 +68,15 @@ TEST(SerialPort, AFailedOpenIsToldWithItsSettings)
                                                    "Скорость передачи данных BaudRate = 4800 бод\r\n"
                                                    "Pежим контроля чётности Parity = неизвестное значение\r\n"
                                                    "Kол-во стоповых бит StopBits = полтора бита\r\n"));
+}
+
+TEST(SerialPort, OpeningKeepsWhatTheDeviceHasAlreadySent)
+{
+    PseudoTerminal line;
+    line.Write("alarm");
+    CSerialPort port;
+    ASSERT_TRUE(port.Open({line.PortName()}));
+    EXPECT_TRUE(WaitFor([&] { return port.GetInQueue() == 5; }, 5s));
 }
 
 TEST(SerialPort, APurgeDropsWhatWaitsInBothDirections)
