@@ -57,6 +57,6 @@ private:
     bool m_mistyped = false;
 };
 
-/// The value of a JSON text; null when it does not parse, or repeats the name of a member that is an object or array.
+/// The value of a JSON text; null when it does not parse.
 QVariant ParseJsonVariant(const QByteArray& text);
 QByteArray ToCompactJson(const QVariantMap& object);
