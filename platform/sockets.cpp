@@ -63,11 +63,6 @@ std::optional<quint16> ServicePort(const char* name)
     return found ? std::optional(ntohs(static_cast<quint16>(found->s_port))) : std::nullopt;
 }
 
-void WidenListenBacklog(qintptr listeningSocket)
-{
-    ::listen(static_cast<int>(listeningSocket), SOMAXCONN);
-}
-
 int WaitUntilConfirmed(qintptr connectedSocket, std::chrono::milliseconds limit)
 {
     // No event tells of a confirmation, so the count is read again and again; poll only reports a broken connection.

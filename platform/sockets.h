@@ -11,10 +11,6 @@ namespace platform {
 /// The TCP port of a service by its name, such as "mail", as the system's list in /etc/services has it.
 std::optional<quint16> ServicePort(const char* name);
 
-/// Lets as many connections wait on a listening socket as the system allows. Qt asks for only 50, which turns
-/// devices away when hundreds of them come back at once.
-void WidenListenBacklog(qintptr listeningSocket);
-
 /// Blocks until the peer's system has confirmed all that was written to the connection, but no longer than `limit` of
 /// real time. Returns how many bytes are still unconfirmed.
 int WaitUntilConfirmed(qintptr connectedSocket, std::chrono::milliseconds limit);

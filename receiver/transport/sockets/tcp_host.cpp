@@ -1,6 +1,5 @@
 #include "receiver/transport/sockets/tcp_host.h"
 
-#include "platform/sockets.h"
 #include "receiver/transport/loop_waker.h"
 
 #include <QNetworkProxy>
@@ -48,10 +47,11 @@ void CTcpServerVyx_host::Listen(quint16 port)
     auto server = std::make_unique<QTcpServer>();
     server->setProxy(QNetworkProxy::NoProxy);
     server->setMaxPendingConnections(kArrivalsPerPass);
+    // As many as the system allows. Qt's 50 would turn devices away when hundreds of them come back at once.
+    server->setListenBacklogSize(std::numeric_limits<int>::max());
     if (!server->listen(QHostAddress::AnyIPv4, port))
         return;
 
-    platform::WidenListenBacklog(server->socketDescriptor());
     QObject::connect(server.get(), &QTcpServer::newConnection, server.get(), [this] { Waker().Wake(); });
     // Qt stops accepting for good after an error, such as running out of descriptors.
     QObject::connect(server.get(), &QTcpServer::acceptError, server.get(), [this] { RequestRecreate(); });
