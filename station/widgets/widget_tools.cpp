@@ -59,33 +59,6 @@ QString DescribeInterface(const QNetworkInterface& adapter, bool all)
     return text + '\n';
 }
 
-// Qt takes memory for whatever size the header claims: gigabytes for a file of a few hundred bytes.
-bool ClaimsTooMuch(const QSize& size)
-{
-    constexpr qint64 kMaxPixels = 150'000'000; // An A0 floor plan scanned at 300 dpi fits.
-    // A bitmap that begins with its top row has a negative height.
-    return qAbs(qint64{size.width()} * size.height()) > kMaxPixels;
-}
-
-/// An icon names a size of its own, but may hold a whole PNG of any other.
-bool HoldsTooLargePng(const QString& path)
-{
-    constexpr auto kPngMark = "\x89PNG\r\n\x1A\n";
-    constexpr int kSizeOffset = 16;
-    QFile file(path);
-    if (!file.open(QIODevice::ReadOnly))
-        return true;
-    const QByteArray bytes = file.readAll();
-    for (int png = bytes.indexOf(kPngMark); png >= 0; png = bytes.indexOf(kPngMark, png + 1)) {
-        QDataStream header(bytes.mid(png + kSizeOffset, 8));
-        qint32 width = 0, height = 0;
-        header >> width >> height;
-        if (ClaimsTooMuch({width, height}))
-            return true;
-    }
-    return false;
-}
-
 } // namespace
 
 WaitCursor::WaitCursor()
@@ -111,7 +84,6 @@ std::optional<QImage> LoadPictureFromFile(const QString& path)
 {
     if (path.startsWith(R"(\\)"))
         return std::nullopt;
-    QImageReader::setAllocationLimit(0); // Qt's own refuses a large floor plan.
     if (IsMetafile(path))
         return DrawMetafile(path);
     QImageReader reader(path);
@@ -121,8 +93,9 @@ std::optional<QImage> LoadPictureFromFile(const QString& path)
     // Qt's SVG plug-in opens any file that a picture names, and crashes on a picture that names itself.
     if (format.startsWith("svg"))
         return std::nullopt;
-    if (ClaimsTooMuch(reader.size()) || (format == "ico" && HoldsTooLargePng(path)))
-        return std::nullopt;
+    // An A0 floor plan scanned at 300 dpi fits. A file of a few hundred bytes may claim gigabytes.
+    constexpr int kMaxMegabytes = 600;
+    QImageReader::setAllocationLimit(kMaxMegabytes);
     const QImage picture = reader.read();
     return picture.isNull() ? std::nullopt : std::optional(picture);
 }
