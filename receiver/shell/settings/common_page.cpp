@@ -10,25 +10,8 @@
 #include <QGridLayout>
 #include <QGroupBox>
 #include <QLabel>
-#include <QStylePainter>
 
 namespace {
-
-/// Says what a port does while it has no rule. Qt 5.15 does not paint a combo box's own placeholder.
-class RuleCombo final : public QComboBox {
-    void paintEvent(QPaintEvent* event) override
-    {
-        if (currentIndex() >= 0)
-            return QComboBox::paintEvent(event);
-        QStyleOptionComboBox option;
-        initStyleOption(&option);
-        option.currentText = "без правила (только группа 0)";
-        QStylePainter painter(this);
-        painter.drawComplexControl(QStyle::CC_ComboBox, option);
-        painter.setPen(palette().color(QPalette::Text));
-        painter.drawControl(QStyle::CE_ComboBoxLabel, option);
-    }
-};
 
 /// The entry that row `row` edits.
 auto& PortEntry(auto& common, std::size_t row)
@@ -78,10 +61,15 @@ QWidget* CommonPage::MakePortsBox(const QString& transport, QChar letter, int co
     for (int number = 1; number <= count; ++number) {
         const QString name = QString("Common_%1_%2_").arg(transport.toLower()).arg(number);
         const PortRow row{MakeNamed<QCheckBox>(name + "ison"), MakePortEdit(name + "port"),
-                          MakeNamed<RuleCombo>(name + "security_guid")};
+                          MakeNamed<QComboBox>(name + "security_guid")};
         row.port->setAlignment(Qt::AlignCenter);
         row.rule->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
         row.rule->setMinimumContentsLength(18);
+        row.rule->setPlaceholderText("без правила (только группа 0)");
+        // In grey it would look switched off.
+        QPalette colors = row.rule->palette();
+        colors.setColor(QPalette::PlaceholderText, colors.color(QPalette::ButtonText));
+        row.rule->setPalette(colors);
         grid->addWidget(row.on, number, 0);
         grid->addWidget(new QLabel(letter + QString::number(number)), number, 1);
         grid->addWidget(row.port, number, 2);
