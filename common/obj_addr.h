@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QHashFunctions>
 #include <QString>
 
 #include <compare>
@@ -22,9 +23,9 @@ struct s_ObjAddr {
     auto operator<=>(const s_ObjAddr&) const = default;
 };
 
-inline uint qHash(s_ObjAddr address, uint seed = 0)
+inline std::size_t qHash(s_ObjAddr address, std::size_t seed = 0)
 {
-    return (uint(address.RAZDEL) << 16 | address.NOMER) ^ seed;
+    return qHashMulti(seed, address.NOMER, address.RAZDEL);
 }
 
 /// The address under which the control panel itself reports.

@@ -15,14 +15,14 @@ bool s_objects_hash::Store(const s_object_address& address, const s_entry& entry
     const s_object_address key{.n = static_cast<quint16>(address.n), .p = std::max<quint16>(address.p, 1)};
     if (Count() >= m_capacity && !m_objects.contains(key))
         return false;
-    m_objects.insert(key, entry);
+    m_objects.insert_or_assign(key, entry);
     return true;
 }
 
 s_headers_table s_objects_hash::Snapshot() const
 {
     s_headers_table headers{{}, m_capacity};
-    for (const s_entry& entry : m_objects)
+    for (const auto& [address, entry] : m_objects)
         headers.Count(entry.protocol, entry.behindRepeater, entry.seriesFormat);
     return headers;
 }

@@ -3,7 +3,7 @@
 #include "common/alarm_record.h"
 #include "common/headers_table.h"
 
-#include <QHash>
+#include <map>
 
 /// The objects that have reported, by number and partition. For one thread.
 class s_objects_hash {
@@ -29,6 +29,6 @@ private:
 
     bool Store(const s_object_address& address, const s_entry& entry);
 
-    QHash<s_object_address, s_entry> m_objects;
+    std::map<s_object_address, s_entry> m_objects;
     quint32 m_capacity = kDefaultObjectCapacity;
 };
