@@ -132,13 +132,17 @@ void DesktopLocks::AskAll()
 
 void DesktopLocks::Ask(const Service& service, const QDBusConnection& bus)
 {
-    QDBusMessage call = QDBusMessage::createMethodCall(service.name, service.path, service.interface, "Inhibit");
+    // Qt 6.8 does not say who has answered.
+    const QString owner = bus.interface()->serviceOwner(service.name);
+    if (owner.isEmpty())
+        return;
+    QDBusMessage call = QDBusMessage::createMethodCall(owner, service.path, service.interface, "Inhibit");
     call.setArguments(service.Arguments(m_reason));
     call.setAutoStartService(false);
     const QDBusMessage reply = bus.call(call, QDBus::Block, kAnswerTimeMs);
     if (reply.type() == QDBusMessage::ReplyMessage)
-        m_locks[&service] = {reply.service(), reply.arguments().value(0)};
-    else if (bus.interface()->isServiceRegistered(service.name))
+        m_locks[&service] = {owner, reply.arguments().value(0)};
+    else if (bus.interface()->isServiceRegistered(owner))
         qWarning().noquote() << service.name << "does not keep the computer awake:" << reply.errorMessage();
 }
 
