@@ -1,3 +1,4 @@
+#include "common/light_palette.h"
 #include "common/own_look.h"
 #include "common/text/qt_texts.h"
 #include "common/wheel_guard.h"
@@ -45,12 +46,17 @@ private:
 void UseOwnLook()
 {
     KeepOwnLook([] {
-        QApplication::setStyle("Fusion");
-        QApplication::setPalette(QApplication::style()->standardPalette());
+        QApplication::setPalette(LightPalette());
         QFont font("Arial");
         font.setStyleHint(QFont::SansSerif);
         font.setPixelSize(12);
         QApplication::setFont(font);
+        // Last: what has a style sheet, such as the tables, takes over the colours and font of this moment.
+        if (QApplication::style()->name() != "fusion") {
+            QApplication::setStyle("Fusion");
+            // With a new style Qt brings back the desktop's fonts for menus, buttons and headers.
+            QApplication::setFont(font);
+        }
     });
 }
 

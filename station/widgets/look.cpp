@@ -1,5 +1,6 @@
 #include "station/widgets/look.h"
 
+#include "common/light_palette.h"
 #include "common/own_look.h"
 #include "common/text/qt_texts.h"
 #include "common/wheel_guard.h"
@@ -128,10 +129,16 @@ private:
 void ApplyStationLook()
 {
     KeepOwnLook([] {
-        QApplication::setStyle(new StationStyle);
         // A dark desktop's palette would meet the fixed colours of lamps and rows.
-        QApplication::setPalette(QApplication::style()->standardPalette());
+        QApplication::setPalette(LightPalette());
         QApplication::setFont(SansFont(kDialogFontPixels));
+        // Last: what has a style sheet takes over the colours and font of this moment. Set anew without need, it would
+        // cut off the drop-down lists that were open before.
+        if (!dynamic_cast<StationStyle*>(QApplication::style())) {
+            QApplication::setStyle(new StationStyle);
+            // With a new style Qt brings back the desktop's fonts for menus, buttons and headers.
+            QApplication::setFont(SansFont(kDialogFontPixels));
+        }
     });
     UseRussianQtTexts();
     KeepWheelOffFields();
