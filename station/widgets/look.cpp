@@ -100,8 +100,12 @@ private:
     {
         auto* window = event->type() == QEvent::Show ? qobject_cast<QWidget*>(watched) : nullptr;
         if (window && window->parentWidget() &&
-            (window->windowType() == Qt::Dialog || window->windowType() == Qt::Tool))
+            (window->windowType() == Qt::Dialog || window->windowType() == Qt::Tool)) {
+            // Qt 6.4 makes the X window of a closed dialog anew, and forgets this type.
+            window->windowHandle()->create();
+            window->setAttribute(Qt::WA_X11NetWmWindowTypeToolBar, false);
             window->setAttribute(Qt::WA_X11NetWmWindowTypeToolBar, !window->isModal());
+        }
         return false;
     }
 };

@@ -25,7 +25,7 @@ QString Shown(const QString& title)
     return Xdotool({"search", "--onlyvisible", "--name", title});
 }
 
-TEST_F(UnderOpenbox, MinimisingTheLampPanelLeavesTheJournalOnTheScreen)
+TEST_F(UnderOpenbox, MinimisingAnotherWindowLeavesTheJournalOnTheScreen)
 {
     const VirtualDisplay display;
     QProcess manager;
@@ -44,6 +44,17 @@ TEST_F(UnderOpenbox, MinimisingTheLampPanelLeavesTheJournalOnTheScreen)
     RunEventsFor(1s);
     const QString frame = Shown(kMainWindow);
     ASSERT_FALSE(frame.isEmpty());
+
+    // Qt gives a dialog a new X window when it is opened again.
+    for (const char* key : {"KP_Add", "Escape", "KP_Add"}) {
+        Xdotool({"key", key});
+        RunEventsFor(1s);
+    }
+    const QString dialog = Xdotool({"getactivewindow"});
+    ASSERT_NE(dialog, frame);
+    Xdotool({"windowminimize", dialog});
+    RunEventsFor(1s);
+    ASSERT_FALSE(Shown(kMainWindow).isEmpty());
 
     Xdotool({"windowminimize", frame});
     EXPECT_TRUE(WaitFor([] { return Shown(kMainWindow).isEmpty() && Shown(kLampPanel).isEmpty(); }));
