@@ -56,15 +56,15 @@ void m_a_SmsProviders_FillCombo(QComboBox* combo, qint32 current)
     ComboSelectByItemData(combo, current);
 }
 
-/// A hidden row keeps its place, so that the dialog does not jump.
-void ShowFormRow(QFormLayout* rows, QWidget* field, bool visible)
+/// An empty caption hides the row. It keeps its place, so that nothing jumps: Qt 6 would give that away if the label
+/// were hidden too.
+void CaptionFormRow(QFormLayout* rows, QWidget* field, const QString& caption)
 {
-    for (QWidget* widget : {field, rows->labelForField(field)}) {
-        QSizePolicy policy = widget->sizePolicy();
-        policy.setRetainSizeWhenHidden(true);
-        widget->setSizePolicy(policy);
-        widget->setVisible(visible);
-    }
+    QSizePolicy policy = field->sizePolicy();
+    policy.setRetainSizeWhenHidden(true);
+    field->setSizePolicy(policy);
+    field->setHidden(caption.isEmpty());
+    static_cast<QLabel*>(rows->labelForField(field))->setText(caption);
 }
 
 QString TestMessageText()
@@ -192,10 +192,9 @@ void CSmsOrMailWay_Dialog::UpdateControls()
 
     const bool hasAccount = sms && IsHttpSmsProvider(way.m_sms_setts.m_provider);
     const bool byIdentifier = way.m_sms_setts.m_provider == kSmsProviderGateway;
-    ShowFormRow(m_smsRows, m_naming, hasAccount);
-    ShowFormRow(m_smsRows, m_smsLogin, hasAccount && !byIdentifier);
-    ShowFormRow(m_smsRows, m_smsPassword, hasAccount);
-    static_cast<QLabel*>(m_smsRows->labelForField(m_smsPassword))->setText(byIdentifier ? "идентификатор" : "пароль");
+    CaptionFormRow(m_smsRows, m_naming, hasAccount ? "отправитель" : "");
+    CaptionFormRow(m_smsRows, m_smsLogin, hasAccount && !byIdentifier ? "логин" : "");
+    CaptionFormRow(m_smsRows, m_smsPassword, !hasAccount ? "" : byIdentifier ? "идентификатор" : "пароль");
 }
 
 void CSmsOrMailWay_Dialog::EnterMailPassword()
