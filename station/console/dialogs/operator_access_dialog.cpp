@@ -33,7 +33,9 @@ COperAccessDialog::COperAccessDialog(QWidget* parent, const OperatorLogin& login
     workstation->setFocusPolicy(Qt::NoFocus);
     m_password->setMinimumWidth(kFieldWidth);
 
-    Add(FormRows({{"Оператор", m_operators}, {"Пароль", m_password}, {"Рабочая станция", workstation}}));
+    // Qt 6 gives the place of a hidden row away, unless its field is in a layout of its own.
+    Add(FormRows(
+        {{"Оператор", InRow({m_operators})}, {"Пароль", m_password}, {"Рабочая станция", InRow({workstation})}}));
     AddOkCancel("OK", login.CancelCaption());
     layout()->setSizeConstraint(QLayout::SetFixedSize);
     // From the opened list only: the list's own `activated` also comes with each arrow key, which may not be the last.
