@@ -3,6 +3,7 @@
 #include <QAbstractButton>
 #include <QApplication>
 #include <QFileDialog>
+#include <QFileIconProvider>
 #include <QHeaderView>
 #include <QMenu>
 #include <QPointer>
@@ -25,6 +26,11 @@ bool Confirm(QWidget* parent, const QString& text, const QString& title, EnterMe
            yes;
 }
 
+/// Qt's own has no Russian texts, and calls a saved journal (*.ws) a game.
+class FileKinds : public QFileIconProvider {
+    QString type(const QFileInfo& file) const override { return file.isDir() ? "Папка" : "Файл " + file.suffix(); }
+};
+
 QString NameFilter(const FileFilter& filter)
 {
     static const QRegularExpression listedPatterns(R"(\s*\([^()]*\*[^()]*\)\s*$)");
@@ -42,9 +48,11 @@ QString DefaultSuffix(const std::vector<FileFilter>& filters)
 QStringList RunFileDialog(QWidget* parent, const QString& title, const QString& start,
                           const std::vector<FileFilter>& filters, QFileDialog::FileMode mode)
 {
+    FileKinds kinds;
     // Qt's own dialog, unlike a desktop's, matches "*.bmp" to the "PLAN.BMP" that came on a memory stick.
     const QPointer dialog = new QFileDialog(parent, title, start);
     dialog->setOption(QFileDialog::DontUseNativeDialog);
+    dialog->setIconProvider(&kinds); // Ignored while a desktop's own dialog would be used.
     dialog->setFileMode(mode);
     dialog->setOption(QFileDialog::ShowDirsOnly, mode == QFileDialog::Directory);
     if (mode == QFileDialog::AnyFile) {
