@@ -70,9 +70,12 @@ void CShowPictureDialog::paintEvent(QPaintEvent* /*event*/)
 {
     if (m_picture.isNull())
         return;
-    // Smoothly, or the thin lines of a floor plan would drop out.
-    if (const QSize fitted = FittedSize(m_picture.size(), size()); m_fitted.size() != fitted)
-        m_fitted = m_picture.scaled(fitted, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    if (const QSize fitted = FittedSize(m_picture.size(), size()); m_fitted.size() != fitted) {
+        // Smoothly, or the thin lines of a floor plan would drop out. Qt 6.4 gives a picture back in as few colours as
+        // it had, so it first gets all shades.
+        const auto allShades = m_picture.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32;
+        m_fitted = m_picture.convertToFormat(allShades).scaled(fitted, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    }
     QPainter(this).drawImage((width() - m_fitted.width()) / 2, (height() - m_fitted.height()) / 2, m_fitted);
 }
 

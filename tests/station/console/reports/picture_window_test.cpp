@@ -69,6 +69,13 @@ TEST_F(PictureWindow, ShrinksButNeverEnlargesAndCentres)
     EXPECT_FALSE(window.isVisible());
 }
 
+TEST_F(PictureWindow, ShrinksThinLinesOfABlackAndWhitePlanToGrey)
+{
+    ASSERT_TRUE(SaveObjectPictureFile(kShop, 0, "P4\n800 620\n" + QByteArray(800 / 8 * 620, 0x55)));
+    window.ShowPicture(kShop);
+    EXPECT_NEAR(qGray(window.grab().toImage().pixel(200, 150)), 128, 20);
+}
+
 TEST_F(PictureWindow, ShowsWhatWasDownloadedAndNeverAnEarlierPictureInPlaceOfAMissingOne)
 {
     const auto showDownloaded = [&] {
