@@ -17,6 +17,8 @@ constexpr int kMaxReplyLength = 10240;
 SmtpConnection::SmtpConnection(std::stop_token stop) : m_stop(std::move(stop))
 {
     m_socket.setProxy(QNetworkProxy::NoProxy);
+    // Whether an old mail server is still safe enough, the security level in the system's settings of OpenSSL says.
+    m_socket.setProtocol(QSsl::AnyProtocol);
     QObject::connect(&m_socket, &QSslSocket::stateChanged, &m_loop, &QEventLoop::quit);
     QObject::connect(&m_socket, &QSslSocket::encrypted, &m_loop, &QEventLoop::quit);
     QObject::connect(&m_socket, &QSslSocket::readyRead, &m_loop, &QEventLoop::quit);
