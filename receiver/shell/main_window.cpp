@@ -194,10 +194,11 @@ void CMainWindow_ipreceiver::TriggerTrayClick(QSystemTrayIcon::ActivationReason 
 
 void CMainWindow_ipreceiver::BringBack()
 {
-    if (m_wasMaximized)
+    // The window manager has forgotten the size of a hidden window, and Qt 6.8 tells it only what changes.
+    const bool maximized = m_wasMaximized;
+    showNormal();
+    if (maximized)
         showMaximized();
-    else
-        showNormal();
     raise();
     activateWindow();
 }
