@@ -14,7 +14,9 @@ bool IsContainer(const QVariant& value)
 
 } // namespace
 
-JsonFields::JsonFields(const QVariant& object) : m_members(object.toMap()), m_mistyped(!object.toList().isEmpty()) {}
+JsonFields::JsonFields(const QVariant& object) : m_members(object.toMap()), m_mistyped(!JsonElements(object).isEmpty())
+{
+}
 
 QString JsonFields::Text(const char* key)
 {
@@ -46,13 +48,18 @@ QVariantList JsonFields::Elements(const char* key, int count)
 {
     const QVariant value = Member(key);
     m_mistyped |= value.toMap().size() == count;
-    const QVariantList elements = value.toList();
+    const QVariantList elements = JsonElements(value);
     return elements.size() == count ? elements : QVariantList();
 }
 
 QVariant ParseJsonVariant(const QByteArray& text)
 {
     return QJsonDocument::fromJson(text).toVariant();
+}
+
+QVariantList JsonElements(const QVariant& value)
+{
+    return value.typeId() == QMetaType::QVariantList ? value.toList() : QVariantList();
 }
 
 QByteArray ToCompactJson(const QVariantMap& object)

@@ -59,4 +59,6 @@ private:
 
 /// The value of a JSON text; null when it does not parse.
 QVariant ParseJsonVariant(const QByteArray& text);
+/// Empty for anything but an array. Qt would take a text for the list of its characters.
+QVariantList JsonElements(const QVariant& value);
 QByteArray ToCompactJson(const QVariantMap& object);

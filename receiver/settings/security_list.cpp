@@ -1,5 +1,6 @@
 #include "receiver/settings/security_list.h"
 
+#include "common/text/json_fields.h"
 #include "receiver/settings/section_reader.h"
 
 #include <QDebug>
@@ -31,7 +32,7 @@ s_kyrel_security_list s_kyrel_security_list::FromJsonSections(const QVariant& se
     const CSectionReader reader(security);
     s_kyrel_security_list rules;
     reader.Read("default_adminpass", rules.default_adminpass);
-    for (const QVariant& element : reader.Value("list").toList()) {
+    for (const QVariant& element : JsonElements(reader.Value("list"))) {
         if (const auto rule = s_kyrel_security_rule::FromJsonMap(element, rules.default_adminpass))
             rules.Add(*rule);
     }

@@ -1,5 +1,6 @@
 #include "receiver/transport/objects_registry.h"
 
+#include "common/text/json_fields.h"
 #include "receiver/settings/section_reader.h"
 
 bool s_objects_hash::UpdateEntry(const s_decoded_six_bytes& record)
@@ -32,7 +33,7 @@ void s_objects_hash::ReadObjectsTable(const QVariant& table)
     *this = {};
     const CSectionReader reader(table);
     reader.Read("m_ObjectsCountMax", m_capacity);
-    for (const QVariant& element : reader.Value("objects_list").toList()) {
+    for (const QVariant& element : JsonElements(reader.Value("objects_list"))) {
         const QVariantMap object = element.toMap();
         const QVariantMap item = object["i"].toMap();
         s_entry entry{item["TS"].toBool(), item["RA"].toBool(), std::nullopt};

@@ -78,6 +78,7 @@ TEST(AlarmRecord, AMistypedValueCostsTheStationItsBlockAndTheReceiverOnlyItself)
     using Damage = void (*)(s_decoded_six_bytes&);
     const Damage loseChannel = [](auto& r) { r.CHAN = {}; };
     const Damage loseAttributes = [](auto& r) { r.CONT.atr = {}; };
+    const Damage loseData = [](auto& r) { r.CONT.atr.dataWord = r.CONT.atr.dataBits = 0; };
     const struct {
         const char* before;
         const char* after;
@@ -87,7 +88,8 @@ TEST(AlarmRecord, AMistypedValueCostsTheStationItsBlockAndTheReceiverOnlyItself)
         {R"("PackID":17)", R"("PackID":"x")", loseChannel, [](auto& r) { r.CHAN.PackID = 0; }},
         {R"("PackID":17)", R"("PackID":4294967297)", loseChannel, [](auto& r) { r.CHAN.PackID = 1; }},
         {R"("ZoneNum":5)", R"("ZoneNum":-5)", loseAttributes, [](auto& r) { r.CONT.atr.ZoneNum = 0; }},
-        {"[5,8]", R"({"a":5,"b":8})", loseAttributes, [](auto& r) { r.CONT.atr.dataWord = r.CONT.atr.dataBits = 0; }},
+        {"[5,8]", R"({"a":5,"b":8})", loseAttributes, loseData},
+        {"[5,8]", R"("58")", loseData, loseData},
         {R"({"IMEIorMAC":77,"n":12})", "7", loseAttributes, [](auto& r) { r.CONT.atr.uniqnum = {}; }},
         {":77", ":1e30", loseAttributes, [](auto& r) { r.CONT.atr.uniqnum.IMEIorMAC = 0; }},
         {R"("n":12)", R"("n":12,"p":[])", [](auto& r) { r.CONT.atr.uniqnum.address = {}; }, [](auto&) {}},

@@ -55,7 +55,7 @@ ParsedPacket ParsePacket29(const QByteArray& packet, const PacketContext& contex
         result.hasBeenHere = instList.last() != context.instanceId;
         return result;
     }
-    for (const QVariant& message : content.value(kMessagesKey).toList()) {
+    for (const QVariant& message : JsonElements(content.value(kMessagesKey))) {
         if (const auto record = FromJsonMap(message, OnMistyped::ReadZero); record.bIsCorrect)
             result.messages.push_back({.m_record = record, .m_inst_list = instList});
     }
