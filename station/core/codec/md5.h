@@ -2,8 +2,6 @@
 
 #include <QByteArray>
 
-#include <array>
-
 /// The message digest of RFC 1321, for the mail and SMS services that log in with it.
 class MD5 {
 public:
@@ -22,10 +20,6 @@ public:
     QByteArray hex_digest() const;
 
 private:
-    void Transform(const char* block);
-
-    std::array<quint32, 4> m_state{0x67452301, 0xEFCDAB89, 0x98BADCFE, 0x10325476};
-    quint64 m_length = 0;
-    QByteArray m_pending;
+    QByteArray m_data;
     QByteArray m_digest;
 };

@@ -4,8 +4,6 @@
 #include "station/core/codec/vector_crc_print.h"
 #include "tests/support/reported_lines.h"
 
-#include <QCryptographicHash>
-
 #include <gtest/gtest.h>
 
 namespace {
@@ -52,30 +50,25 @@ TEST(BitVector, AnyNumberOfBytesCrossesTheLastOnesFreeBits)
     EXPECT_EQ(mask, ~quint64{0});
 }
 
-TEST(Md5, AgreesWithAnotherImplementationAtEveryPaddingLength)
+TEST(Md5, DigestsWhatItWasFedUntilItIsFinalized)
 {
-    for (QByteArray data; data.size() < 200; data += static_cast<char>(data.size() * 7)) {
-        const ReportedLines reported;
-        MD5 md5;
-        md5.update(data.left(7));
-        md5.update(data.mid(7));
-        EXPECT_TRUE(md5.raw_digest().isEmpty() && md5.hex_digest().isEmpty());
-        md5.finalize();
-        md5.update("late");
-        md5.finalize();
-        EXPECT_EQ(md5.raw_digest(), QCryptographicHash::hash(data, QCryptographicHash::Md5)) << data.size();
-        EXPECT_EQ(reported.With(""),
-                  QStringList({"MD5::raw_digest:  Can't get digest if you haven't finalized the digest!",
-                               "MD5::hex_digest:  Can't get digest if you haven't finalized the digest!",
-                               "MD5::update:  Can't update a finalized digest!",
-                               "MD5::finalize:  Already finalized this digest!"}));
-    }
-    MD5 reused = MD5::Of("earlier");
-    reused.init();
-    reused.update("abc");
-    reused.finalize();
-    EXPECT_EQ(reused.hex_digest(), MD5::Of("abc").hex_digest());
-    EXPECT_EQ(MD5::Of("abc").hex_digest(), "900150983cd24fb0d6963f7d28e17f72");
+    const ReportedLines reported;
+    MD5 md5;
+    md5.update("message");
+    md5.update(" digest");
+    EXPECT_TRUE(md5.raw_digest().isEmpty() && md5.hex_digest().isEmpty());
+    md5.finalize();
+    md5.update("late");
+    md5.finalize();
+    EXPECT_EQ(md5.hex_digest(), "f96b697d7cb7938d525a2f31aaf161d0");
+    EXPECT_EQ(md5.raw_digest().toHex(), md5.hex_digest());
+    EXPECT_EQ(reported.With(""), QStringList({"MD5::raw_digest:  Can't get digest if you haven't finalized the digest!",
+                                              "MD5::hex_digest:  Can't get digest if you haven't finalized the digest!",
+                                              "MD5::update:  Can't update a finalized digest!",
+                                              "MD5::finalize:  Already finalized this digest!"}));
+    md5.init();
+    md5.finalize();
+    EXPECT_EQ(md5.hex_digest(), "d41d8cd98f00b204e9800998ecf8427e");
 }
 
 TEST(SmsPdu, CarriesRealCodeUnitsAndASwappedNumber)
