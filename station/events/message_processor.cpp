@@ -100,7 +100,14 @@ bool IsTelemetry(const DecodedMessage& message)
 
 MessageProcessor::IntakePass::IntakePass(MessageProcessor& processor) : m_processor(processor)
 {
-    ++m_processor.m_openPasses;
+    if (m_processor.m_openPasses++ > 0)
+        return;
+    // Its turn comes after the pass, unless somebody runs an event loop inside.
+    const auto complain = [&processor] {
+        if (processor.m_openPasses > 0)
+            qCritical("the event loop runs while messages are being taken in");
+    };
+    QMetaObject::invokeMethod(&processor, complain, Qt::QueuedConnection);
 }
 
 MessageProcessor::IntakePass::~IntakePass()

@@ -37,11 +37,16 @@ void TestClock::Advance(std::chrono::milliseconds span)
 {
     // A worker in the middle of a pass would count its next deadline from after the jump.
     AwaitIdleThreads();
-    m_skippedMs += span.count();
-    platform::AnnounceClockJump();
+    Skip(span);
     // The timers learn of the jump, then fire, then what they posted is delivered.
     for (int pass = 0; pass < 3; ++pass)
         QCoreApplication::processEvents();
+}
+
+void TestClock::Skip(std::chrono::milliseconds span)
+{
+    m_skippedMs += span.count();
+    platform::AnnounceClockJump();
 }
 
 void TestClock::AdvanceInSteps(std::chrono::milliseconds span, std::chrono::milliseconds step)

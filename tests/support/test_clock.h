@@ -19,6 +19,8 @@ public:
     /// Moves both clocks on, once the other threads sleep. Timers of this thread that fall due have fired, once each,
     /// when it returns; what the other threads make of it needs a WaitFor.
     void Advance(std::chrono::milliseconds span);
+    /// Only moves them: for time that passes inside a handler.
+    void Skip(std::chrono::milliseconds span);
     /// Advances in steps, so that a periodic timer fires as often as it would in that time.
     void AdvanceInSteps(std::chrono::milliseconds span, std::chrono::milliseconds step);
     /// Sets the wall clock alone, as an administrator would.

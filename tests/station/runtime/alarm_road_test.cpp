@@ -113,7 +113,7 @@ TEST_F(AlarmRoad, OneTickEndsWithItsBudgetAndPassesOverBrokenRecords)
 
     // Every message takes 200 ms.
     std::optional<std::size_t> leftAfterFirstTick;
-    QObject::connect(&processor, &MessageProcessor::LoaderRow, [&] { clock.Advance(200ms); });
+    QObject::connect(&processor, &MessageProcessor::LoaderRow, [&] { clock.Skip(200ms); });
     QObject::connect(&processor, &MessageProcessor::LampsChanged,
                      [&] { leftAfterFirstTick = leftAfterFirstTick.value_or(waiting.Size()); });
     ASSERT_TRUE(RunUntil([&] { return waiting.IsEmpty(); }));
