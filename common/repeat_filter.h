@@ -178,7 +178,12 @@ private:
     private:
         bool AnswersWaiting() const { return m_waiting && m_waiting->report.state.says != m_state.says; }
         bool IsTakenBack() const { return m_told.order > m_entry.last.order; }
-        const ReportOrigin& Answered() const { return AnswersWaiting() ? m_waiting->report.origin : m_told.origin; }
+        const ReportOrigin& Answered() const
+        {
+            if (AnswersWaiting())
+                return m_waiting->report.origin;
+            return m_told.origin;
+        }
 
         /// A report after an arming is another one, even where nobody has told the end of the first. But a late copy of
         /// a disarmed panel's test must not disarm the object.

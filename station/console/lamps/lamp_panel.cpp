@@ -271,7 +271,7 @@ void CNewLampDialog::PaintDragLine(QPainter& painter) const
     if (!position || !m_pointer)
         return;
     painter.setPen(QPen(Qt::red, 1, Qt::DashLine));
-    painter.drawLine(CursorRect(m_layout, *position).center(), *m_pointer);
+    painter.drawLine(CursorRect(m_layout, position).center(), *m_pointer);
 }
 
 /// The strip's timer bars grow, so they are repainted with the cursor.
@@ -325,7 +325,7 @@ void CNewLampDialog::mousePressEvent(QMouseEvent* event)
     } else if (event->button() == Qt::MiddleButton) {
         m_middlePressScreenY = event->globalPosition().toPoint().y();
     } else if (event->button() == Qt::RightButton && !address.IsNull()) {
-        MoveCursor(*position);
+        MoveCursor(position);
         emit ObjectSelected(address);
     }
 }
@@ -376,7 +376,7 @@ void CNewLampDialog::PressLeft(std::optional<quint16> position)
     if (address.IsNull()) {
         SetJournalFilter({});
     } else {
-        MoveCursor(*position);
+        MoveCursor(position);
         // Also in drag mode, which an earlier shift may have left on: this object's name needs its own address.
         emit ObjectSelected(address);
         if (m_dragMode && m_dragged.IsNull()) {

@@ -70,10 +70,11 @@ void SendPanelCommand(const EventContext& context, const ObjectNames& shown, con
 {
     OperatorInterface& ui = context.operatorInterface;
     const CObjectCondition* object = context.data.m_Objects.m_a_ConditionsNP_GetRawPtr(command.address);
-    const Permission allowed = object && shown.AreOf(*object)
-                                   ? CheckPanelCommand(context, OperatorCommand{command.command}, command.address)
-                                   : Refusal::NoSuchObject;
-    if (!allowed.OrTell(ui))
+    if (!object || !shown.AreOf(*object)) {
+        Permission(Refusal::NoSuchObject).OrTell(ui);
+        return;
+    }
+    if (!CheckPanelCommand(context, OperatorCommand{command.command}, command.address).OrTell(ui))
         return;
     const auto tellUnsent = [&ui] { Permission(Refusal::NoWayToPanel).OrTell(ui); };
     if (object->m_FeedBackProps.HasRoute() && context.outputs.feedback)
