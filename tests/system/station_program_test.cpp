@@ -20,6 +20,7 @@
 #include <QElapsedTimer>
 #include <QFileInfo>
 #include <QJsonDocument>
+#include <QJsonValue>
 #include <QScopeGuard>
 
 using testing::ElementsAre;

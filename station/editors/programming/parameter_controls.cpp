@@ -42,8 +42,12 @@ QWidget* MakeControl(const s_SDT_ParamInfo& info, const PlaceholderText& text)
         return MakeCheck(info.control, text.Plain());
     case Control::Edit:
         return MakeParameterEdit(info, text);
-    case Control::Combo:
-        return text.Plain().isEmpty() ? MakeCombo(info.control) : MakeCombo(info.control, {{text.Plain()}});
+    case Control::Combo: {
+        QComboBox* combo = MakeCombo(info.control);
+        if (!text.Plain().isEmpty())
+            combo->addItem(text.Plain());
+        return combo;
+    }
     case Control::Cells: {
         QFrame* frame = MakeFramedCells(info.control);
         if (text.Has("<ss_s>")) {

@@ -196,7 +196,7 @@ TEST(FileDialogs, MatchAnyCaseAddTheExtensionAndReturnFolders)
     qputenv("XDG_CONFIG_HOME", folder.path().toLocal8Bit()); // Qt keeps there how the last dialog looked.
     const QString longName = QString("план").repeated(20) + ".png";
     for (const QString& name : {QString("PLAN.BMP"), QString("notes.txt"), longName})
-        QFile(folder.filePath(name)).open(QIODevice::WriteOnly);
+        ASSERT_TRUE(QFile(folder.filePath(name)).open(QIODevice::WriteOnly));
     const std::vector<FileFilter> filters{{"файл BMP (*.bmp)", "*.bmp;*.jpg"}, {"все файлы(*.*)", "*.*"}};
     ModalScript script;
     script.Dialog([](QWidget& window) {

@@ -1,5 +1,6 @@
 #include "common/bytes/byte_io.h"
 #include "common/bytes/crc16.h"
+#include "platform/storage/files.h"
 #include "station/core/codec/lz.h"
 #include "station/core/rights/workstation_number.h"
 #include "station/network/workstations/client_login.h"
@@ -7,7 +8,6 @@
 #include "tests/station/network/workstations/network_fixture.h"
 #include "tests/support/reported_lines.h"
 
-#include <QFile>
 #include <QTcpServer>
 
 #include <gmock/gmock.h>
@@ -43,9 +43,7 @@ qint64 UsedKiB()
     // The sanitizer holds freed memory back, so the resident size would count that too.
     return static_cast<qint64>(__sanitizer_get_current_allocated_bytes() / 1024);
 #else
-    QFile status("/proc/self/status");
-    status.open(QIODevice::ReadOnly);
-    const QByteArray text = status.readAll();
+    const QByteArray text = *platform::ReadFile("/proc/self/status");
     return text.mid(text.indexOf("VmRSS:")).simplified().split(' ').at(1).toLongLong();
 #endif
 }
