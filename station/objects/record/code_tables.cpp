@@ -20,6 +20,9 @@ std::vector<QStringList> ReadEntries(const QString& text, int fieldCount)
     s_DelimReader reader(text);
     if (!reader.ReadInt(kMaxEntries))
         return entries;
+    // Early versions wrote the "4+2" table without its last field.
+    if (reader.Rows() == kFilterType)
+        fieldCount = kFilterType;
     const int complete = std::min(reader.Columns(), reader.Columns() * reader.Rows() / fieldCount);
     entries.resize(complete);
     for (QStringList& fields : entries) {
@@ -97,7 +100,7 @@ Codes4p2Table ObjCond_Codes4p2FromText(const QString& text)
         if (!ReadHandling(fields, item))
             break;
         item.code = quint8(HexTextToInt(fields[kKey]));
-        item.filterType = quint8(TextToInt64(fields[kFilterType]));
+        item.filterType = quint8(TextToInt64(fields.value(kFilterType)));
         ObjCond_Codes4p2Insert(table, item, true);
     }
     return table;

@@ -58,6 +58,7 @@ TEST(CodeTables, TextsAreNormalisedAndStopAtTheFirstBadEntry)
         {"2|1f|3|0|2|Д'Артаньян %1|4|A|5|7|1||0|", "2|A|5|1|1||0|1F|3|0|2|Д\"Артаньян %1|4|"},
         {"3|A|5|1|1|a|0|B|100|1|1|b|0|C|5|1|1|c|0|", "1|A|5|1|1|a|0|"},
         {"2|A|5|1|1|a|0|B|5|", "1|A|5|1|1|a|0|"},
+        {"3|A|5|1|1|a|B|6|0|2|b|C|7|1|1|c|", "3|A|5|1|1|a|0|B|6|0|2|b|0|C|7|1|1|c|0|"}, // of an early version
         {"", "0|"},
     };
     for (const auto& [read, written] : codes4p2)
