@@ -296,15 +296,31 @@ void KeepSomeReserveCopies(s_ProgramSettings& settings)
         settings.m_rescopy_byMaxNumOfFiles = kFewestCopies;
 }
 
+/// Empty when the file cannot be read.
+Json::Value StoredCommonDocument()
+{
+    const auto text = ReadText(kCommonSettingsFile);
+    const auto document = text ? ParseDocument(*text) : Failure{text.Reason()};
+    return document ? *document : Json::Value(Json::objectValue);
+}
+
 Status SaveCommon(s_ProgramSettings& settings, const s_SendWaysSetts& ways)
 {
     Json::Value document;
     document["BaseLastFullPath"] = R"(C:\ZORVAN2\BASE\Zorvan2.fdb)";
     document[kAutoSaveKey] = settings.m_dwdLogAutoSaveValue;
-    document["Technics_GetWayGuid"] = JsonString(GuidToText(settings.GetTechnicsWayGuid(ways)));
+
     const QUuid responseTeamRule = m_a_SendWays_GetGuidOfDefaultWay(ways, e_defaultness_ForGBR);
-    if (const auto way = m_a_SendWays_ResolveWayForAddress(ways, responseTeamRule, {}))
-        document["m_GBR_SmsWayGuid"] = JsonString(GuidToText(way->m_GUID));
+    const auto responseTeamWay = m_a_SendWays_ResolveWayForAddress(ways, responseTeamRule, {});
+    const std::pair<const char*, QUuid> chosenWays[] = {
+        {"Technics_GetWayGuid", settings.GetTechnicsWayGuid(ways)},
+        {"m_GBR_SmsWayGuid", responseTeamWay ? responseTeamWay->m_GUID : QUuid()},
+    };
+    const Json::Value stored = StoredCommonDocument();
+    for (const auto& [key, way] : chosenWays) {
+        // A station that moves in brings this file before its database, which may take the ways from here.
+        document[key] = way.isNull() ? stored.get(key, "") : JsonString(GuidToText(way));
+    }
 
     MessFilterTexts technicsFilter = MessFilter_BuildTexts(settings.m_technicsFilter);
     return SaveDocument(settings, kCommonSettingsFile, document, CommonFields(settings, technicsFilter));
@@ -426,10 +442,9 @@ DocumentFaults LoadSettingsDocuments(s_ProgramSettings& settings)
 
 std::optional<quint32> ReadEarlierRowsLimit()
 {
-    const auto text = ReadText(kCommonSettingsFile);
-    const auto document = text ? ParseDocument(*text) : Failure{text.Reason()};
-    if (!document || !(*document)[kAutoSaveKey].isUInt())
+    const Json::Value limit = StoredCommonDocument()[kAutoSaveKey];
+    if (!limit.isUInt())
         return {};
     const s_ProgramSettings defaults;
-    return (*document)[kAutoSaveKey].asUInt() + defaults.m_dwdRowsInWatcherGrid - defaults.m_dwdLogAutoSaveValue;
+    return limit.asUInt() + defaults.m_dwdRowsInWatcherGrid - defaults.m_dwdLogAutoSaveValue;
 }

@@ -227,8 +227,10 @@ s_SendWaysSetts SendWaysFromOldSettings()
     s_SendWaysSetts list = m_a_SendWays_LoadFromFile();
     const auto common = ReadDocument(kCommonSettingsFile);
     if (common && (common->isObject() || common->isNull())) {
-        for (const auto& [member, kind] : kReferents)
-            list.at(m_a_SendWays_GetGuidOfDefaultWay(list, kind)).SetReferentGuidFromText(JsonText((*common)[member]));
+        for (const auto& [member, kind] : kReferents) {
+            if (const QUuid way = GuidFromText(JsonText((*common)[member])); !way.isNull())
+                list.at(m_a_SendWays_GetGuidOfDefaultWay(list, kind)).SetReferentGuid(way);
+        }
     }
     m_a_SendWays_CheckAndFixDefaults(list);
     return list;

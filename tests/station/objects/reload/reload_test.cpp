@@ -273,16 +273,23 @@ TEST_F(ReloadTest, SendWaysComeFromTheOldFilesOnceAndThenFollowTheTable)
     ASSERT_TRUE(platform::ReplaceFile(platform::InstallationPath("SMSMAILsetts.json"),
                                       R"({"e_defaultness_UserSet": [{"m_GUID": ")" + guid +
                                           R"(", "m_defaultness": 4, "m_ison": 1, "m_sendtype": 2,
-                                          "m_mail_setts": {"m_MailServer": "smtp.example.org"}}]})"));
+                                          "m_mail_setts": {"m_MailServer": "smtp.example.org"}}],
+                                          "e_defaultness_ForTechnic": [{"m_defaultness": 6,
+                                          "m_GUID": "0a1b2c3d-0000-4000-8000-00000000beef",
+                                          "m_GUID_referent": ")" +
+                                          guid + R"("}]})"));
     ASSERT_TRUE(platform::ReplaceFile(platform::InstallationPath("settings_common.json"),
                                       R"({"m_GBR_SmsWayGuid": ")" + guid + R"("})"));
+    // As a station that moves in does while it still has its first, empty database.
+    ASSERT_TRUE(server.state.m_settings.SaveLoadJson(true, data.m_a_SendWays));
     server.db.Execute("delete from SMSWAYS_LIST");
     ASSERT_TRUE(LoadAllReferenceData(data, server.state, server.ui));
 
     s_SendWaysSetts ways = data.m_a_SendWays;
     s_SendWay& mail = ways.at(GuidFromText(guid));
     EXPECT_EQ(mail.m_mail_setts.m_MailServer, "smtp.example.org");
-    EXPECT_EQ(ways.at(m_a_SendWays_GetGuidOfDefaultWay(ways, e_defaultness_ForGBR)).GetReferentGuid(), mail.m_GUID);
+    for (const e_defaultness kind : {e_defaultness_ForGBR, e_defaultness_ForTechnic})
+        EXPECT_EQ(ways.at(m_a_SendWays_GetGuidOfDefaultWay(ways, kind)).GetReferentGuid(), mail.m_GUID) << kind;
 
     TestStation client(server, 2);
     mail.m_way_caption = "Почта д'Арк";
