@@ -11,6 +11,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <csignal>
 #include <cstdio>
 
 namespace platform {
@@ -41,6 +42,20 @@ Status Sync(const QString& path)
     if (error != 0)
         return FileFailure(path, qt_error_string(error));
     return {};
+}
+
+/// In any program, as LibreOffice has a file while it shows it.
+bool IsOpenForWriting(const QString& path)
+{
+    const int descriptor = OpenForReading(path);
+    if (descriptor < 0)
+        return false;
+    // A lease is refused while somebody may write into the file. Who opens it meanwhile sends its holder a signal, by
+    // default SIGIO, which would end this program.
+    ::fcntl(descriptor, F_SETSIG, SIGURG);
+    const bool isOpen = ::fcntl(descriptor, F_SETLEASE, F_RDLCK) != 0 && errno == EAGAIN;
+    ::close(descriptor);
+    return isOpen;
 }
 
 } // namespace
@@ -87,6 +102,17 @@ Status RenameOver(const QString& from, const QString& to)
     if (std::rename(QFile::encodeName(from).constData(), QFile::encodeName(to).constData()) != 0)
         return FileFailure(to, qt_error_string(errno));
     return {};
+}
+
+QString PathBesideOpenFile(const QString& path)
+{
+    const QFileInfo file(path);
+    QString beside = path;
+    for (int number = 2; IsOpenForWriting(beside); ++number) {
+        const QString name = file.completeBaseName() + " (" + QString::number(number) + ")." + file.suffix();
+        beside = file.path() + '/' + name;
+    }
+    return beside;
 }
 
 QString DamagedCopyPath(const QString& path)

@@ -26,6 +26,10 @@ QString WriteErrorText(const QFileDevice& file);
 /// Renames `from` to `to` in one step, replacing a file of that name. Both must lie on one file system.
 Status RenameOver(const QString& from, const QString& to);
 
+/// Where to write a table that is to be shown anew: `path`, or "name (2).xls" and so on while the last one is open.
+/// LibreOffice does not read a file again that it has open, it only raises its window.
+QString PathBesideOpenFile(const QString& path);
+
 /// Where to keep the text of a damaged file: "<path>.bad", or "<path>.2.bad" and so on where another text has that
 /// name.
 QString DamagedCopyPath(const QString& path);

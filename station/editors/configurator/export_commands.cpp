@@ -1,5 +1,6 @@
 #include "station/editors/configurator/export_commands.h"
 
+#include "platform/storage/files.h"
 #include "platform/storage/installation.h"
 #include "station/core/operator_interface.h"
 #include "station/objects/exchange/object_export.h"
@@ -45,7 +46,7 @@ void m_ExportObjects(QWidget* parent, const ReferenceData& data, quint8 workstat
 
 void ShowObjectsSpreadsheet(QWidget* parent, const ReferenceData& data, OperatorInterface& ui)
 {
-    const QString path = platform::InstallationPath("obj.xls");
+    const QString path = platform::PathBesideOpenFile(platform::InstallationPath("obj.xls"));
     if (const Status written = UnderWaitCursor([&] { return ExportSpreadsheetToFile(data, path); }); !written)
         TellFailure(parent, path, written, "Нет доступа к файлу просмотра (возможно файл открыт)",
                     "При работе с файлом Excel возникла ошибка.");

@@ -52,7 +52,7 @@ Status s_FlexReportWriter::Open()
 
     const QString fileTitle =
         Title({.separator = "_", .zeroPadding = true, .panelText = true, .numberWidth = 5, .partitionWidth = 2});
-    m_file.setFileName(ReportsFolder() + '/' + fileTitle + (IsHtml() ? ".htm" : ".xls"));
+    m_file.setFileName(platform::PathBesideOpenFile(ReportsFolder() + '/' + fileTitle + (IsHtml() ? ".htm" : ".xls")));
     if (!m_file.open(QIODevice::WriteOnly))
         return Failure{Path() + ": " + m_file.errorString()};
 

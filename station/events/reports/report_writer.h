@@ -16,7 +16,8 @@ class s_FlexReportWriter {
 public:
     s_FlexReportWriter(ReportKind kind, const ReportSettings& settings, const CZV3ObjectsList& objects);
 
-    /// Begins the file with its headings. It takes the place of an older one of that name on `Close`.
+    /// Begins the file with its headings. It takes the place of an older one of that name on `Close`, unless that is
+    /// still open in LibreOffice.
     Status Open();
     Status Close();
     QString Path() const { return m_file.fileName(); }

@@ -221,6 +221,15 @@ TEST_F(Reports, AreNamedAfterTheirObjectsAndSplitOnRequest)
                            "Отчёт по действиям оператора, объект ПКП.htm"}));
 }
 
+TEST_F(Reports, GetANumberWhileLibreOfficeHasTheLastOneOpen)
+{
+    Write(ReportKind::Flexible);
+    QFile shown(path);
+    ASSERT_TRUE(shown.open(QIODevice::ReadWrite));
+    Write(ReportKind::Flexible);
+    EXPECT_EQ(path, ReportsFolder() + "/Гибкий отчёт, объект 00012_01 (2).xls");
+}
+
 TEST_F(Reports, LetTheJournalMoveOnMeanwhileAndCanBeStopped)
 {
     const CJournalElement alarm{.time = March(5, 9), .address = kShop, .code = kMessZoneAlarm, .kind = 'N'};
