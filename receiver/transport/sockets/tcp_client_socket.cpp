@@ -1,9 +1,9 @@
 #include "receiver/transport/sockets/tcp_client_socket.h"
 
+#include "common/connect_to_host.h"
 #include "platform/sockets.h"
 #include "receiver/transport/loop_waker.h"
 
-#include <QNetworkProxy>
 #include <QTcpSocket>
 
 namespace {
@@ -29,12 +29,11 @@ bool CTcpServerVyx_client_socket::ConnectToHostWait(const QString& host, quint16
 
     bool reached = false; // A peer may answer and hang up within one wait.
     auto socket = std::make_unique<QTcpSocket>();
-    socket->setProxy(QNetworkProxy::NoProxy);
     {
         const QObject attempt;
         QObject::connect(socket.get(), &QTcpSocket::connected, &attempt, [&] { reached = true; });
         QObject::connect(socket.get(), &QTcpSocket::stateChanged, &attempt, [this] { Waker().Wake(); });
-        socket->connectToHost(host, port);
+        ConnectToHost(*socket, host, port);
         WaitUntil(
             [&] { return reached || socket->state() == QAbstractSocket::UnconnectedState || (needStop && needStop()); },
             timeout);

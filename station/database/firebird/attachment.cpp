@@ -1,12 +1,13 @@
 #include "station/database/firebird/attachment.h"
 
+#include "common/connect_to_host.h"
 #include "station/database/database_error.h"
 #include "station/database/firebird/firebird_folder.h"
 #include "station/database/firebird/lock_files.h"
 #include "station/database/firebird/status_vector.h"
 
 #include <QFile>
-#include <QNetworkProxy>
+#include <QHostAddress>
 #include <QScopeGuard>
 #include <QScopedValueRollback>
 #include <QTcpSocket>
@@ -59,27 +60,27 @@ void Require(const Status& status)
         throw DatabaseError(status.Reason());
 }
 
-/// For a computer that keeps silent the client library would wait two minutes, and nothing could cut that short.
-void RequireServer(const s_DBLocation& location)
+/// The address at which the server answers. For a computer that keeps silent the client library would wait two minutes,
+/// and nothing could cut that short. Of a name it would try an IPv6 address first, where no server listens.
+QString FindServer(const s_DBLocation& location)
 {
     QTcpSocket socket;
-    socket.setProxy(QNetworkProxy::NoProxy);
-    socket.connectToHost(location.host.trimmed(), location.port);
-    if (!socket.waitForConnected(kLoginTimeoutSeconds * 1000) && socket.error() == QTcpSocket::SocketTimeoutError)
-        throw DatabaseError("Сервер базы данных не отвечает", {isc_network_error});
+    ConnectToHost(socket, location.host.trimmed(), location.port);
+    if (!socket.waitForConnected(kLoginTimeoutSeconds * 1000))
+        throw DatabaseError("Сервер базы данных не отвечает: " + socket.errorString(), {isc_network_error});
+    return socket.peerAddress().toString();
 }
 
 } // namespace
 
-std::shared_ptr<Attachment> Attachment::Open(const s_DBLocation& location, const DatabaseAccount& account,
-                                             bool readOnly)
+std::shared_ptr<Attachment> Attachment::Open(s_DBLocation location, const DatabaseAccount& account, bool readOnly)
 {
     Require(PrepareFirebirdClient());
     if (location.IsLocal())
         Require(MakeRoomForLockFiles(kRoomForDatabase));
     ConnectOptions options(location.IsLocal() ? kDatabaseOwner : account.user);
     if (!location.IsLocal()) {
-        RequireServer(location);
+        location.host = FindServer(location);
         options.AddText(isc_dpb_password, account.password.toUtf8());
         options.AddNumber(isc_dpb_connect_timeout, kLoginTimeoutSeconds);
     }

@@ -14,8 +14,7 @@ class Attachment {
 public:
     using RowSink = std::function<bool(Row&&)>;
 
-    static std::shared_ptr<Attachment> Open(const s_DBLocation& location, const DatabaseAccount& account,
-                                            bool readOnly);
+    static std::shared_ptr<Attachment> Open(s_DBLocation location, const DatabaseAccount& account, bool readOnly);
     static std::shared_ptr<Attachment> Create(const QString& path);
 
     Attachment(isc_db_handle db, bool remote, bool readOnly);

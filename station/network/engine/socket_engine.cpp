@@ -1,5 +1,6 @@
 #include "station/network/engine/socket_engine.h"
 
+#include "common/connect_to_host.h"
 #include "platform/sockets.h"
 
 #include <QDeadlineTimer>
@@ -117,7 +118,6 @@ void C_SOCKET_native_link::Connect(const QString& host, quint16 port, std::chron
     if (IsConnecting() || !m_connections.empty() || host.isEmpty() || port == 0)
         return;
     m_attempt = new QTcpSocket(this);
-    m_attempt->setProxy(QNetworkProxy::NoProxy);
     connect(m_attempt, &QTcpSocket::errorOccurred, this, &C_SOCKET_native_link::FailAttempt);
     connect(m_attempt, &QTcpSocket::connected, this, [this] {
         if (platform::RefuseIfConnectedToItself(m_attempt->socketDescriptor()))
@@ -127,7 +127,7 @@ void C_SOCKET_native_link::Connect(const QString& host, quint16 port, std::chron
         AdoptClient(std::exchange(m_attempt, nullptr));
     });
     m_attemptTimer.StartOnce(timeLimit);
-    m_attempt->connectToHost(host, port, QIODevice::ReadWrite, QAbstractSocket::IPv4Protocol);
+    ConnectToHost(*m_attempt, host, port);
 }
 
 void C_SOCKET_native_link::AbandonAttempt()

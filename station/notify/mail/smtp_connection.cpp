@@ -1,10 +1,10 @@
 #include "station/notify/mail/smtp_connection.h"
 
+#include "common/connect_to_host.h"
 #include "platform/sockets.h"
 #include "platform/time/timer.h"
 
 #include <QHostAddress>
-#include <QNetworkProxy>
 #include <QRegularExpression>
 
 namespace {
@@ -16,7 +16,6 @@ constexpr int kMaxReplyLength = 10240;
 
 SmtpConnection::SmtpConnection(std::stop_token stop) : m_stop(std::move(stop))
 {
-    m_socket.setProxy(QNetworkProxy::NoProxy);
     // Whether an old mail server is still safe enough, the security level in the system's settings of OpenSSL says.
     m_socket.setProtocol(QSsl::AnyProtocol);
     QObject::connect(&m_socket, &QSslSocket::stateChanged, &m_loop, &QEventLoop::quit);
@@ -27,8 +26,12 @@ SmtpConnection::SmtpConnection(std::stop_token stop) : m_stop(std::move(stop))
 
 void SmtpConnection::Connect(const QString& server, quint16 port)
 {
-    m_socket.connectToHost(server, port);
-    if (!Await([this] { return IsOpen(); }, kConnectTimeout, ECSmtp::ConnectTimeout))
+    const auto isOpen = [this] { return IsOpen(); };
+    ConnectToHost(m_socket, server, port);
+    // Unlike the system's own servers, this one may have an IPv6 address alone.
+    if (!Await(isOpen, kConnectTimeout, ECSmtp::ConnectTimeout) && m_socket.error() == QSslSocket::HostNotFoundError)
+        m_socket.connectToHost(server, port);
+    if (!Await(isOpen, kConnectTimeout, ECSmtp::ConnectTimeout))
         throw ECSmtp(m_socket.error() == QSslSocket::HostNotFoundError ? ECSmtp::UnknownHost : ECSmtp::ConnectFailed);
     if (platform::RefuseIfConnectedToItself(m_socket.socketDescriptor())) {
         Close();
