@@ -47,8 +47,9 @@ bool HasAll(const Row& row, std::initializer_list<const char*> columns)
 
 std::optional<s_DeviceTypeItem> ReadDeviceType(const Row& row, quint16 type)
 {
+    // The rows of early versions have no DEVICE_ORDER_ZB.
     if (!HasAll(row, {"DEVICE_DESC", "ZONES_NUM", "DEV_BZ_MASK", "DEV_ALW_EZ_MASK", "DEV_ALW_SZ_MASK",
-                      "DEV_ALW_FZ_MASK", "DEV_ALW_ABZ_MASK", "DEV_ALW_UZ_MASK", "DEVICE_SUB_TYPE", "DEVICE_ORDER_ZB"}))
+                      "DEV_ALW_FZ_MASK", "DEV_ALW_ABZ_MASK", "DEV_ALW_UZ_MASK", "DEVICE_SUB_TYPE"}))
         return std::nullopt;
     s_DeviceTypeItem item{
         .DEVICE_DESC = row.Text("DEVICE_DESC"),

@@ -156,9 +156,14 @@ TEST_F(ReloadTest, AnAlarmWhoseRowIsLostOrIncompleteStaysOne)
 TEST_F(ReloadTest, DeletedUserTypeLeavesNoSignalsToItsSuccessor)
 {
     constexpr auto kSignal = "DEVTYPE, TAG_PID_CODE, TEXT_1_2, NEEDQUIT, COLOR_INDX, SOUND_ON, ACTION_PID";
-    data.m_DevTypes.DevTypes_Put({.DEVICE_DESC = "Свой", .DEVICE_TYPE = 100});
+    // As an early version left it.
+    Put("DEVICESOFUSER", "DEVICE_TYPE",
+        "DEVICE_TYPE, DEVICE_SUB_TYPE, DEVICE_DESC, ZONES_NUM, DEV_BZ_MASK, DEV_ALW_EZ_MASK, DEV_ALW_SZ_MASK, "
+        "DEV_ALW_FZ_MASK, DEV_ALW_ABZ_MASK, DEV_ALW_UZ_MASK, DEVICE_ORDER_ZB, M_DECR_ZONE_NUM",
+        {100, 3, "Свой", 16, 0xFFFF, 0, 0, 0, 0, 0, std::nullopt, std::nullopt});
     Put("POINTID_ALT", "DEVTYPE, TAG_PID_CODE", kSignal, {100, 1130, "старый", 1, 2, 1, 4});
     server.Reload();
+    EXPECT_TRUE(data.m_DevTypes.DevTypes_GetByType(100));
     EXPECT_EQ(data.m_EventCodes.FindEntry(100, {130, true}),
               (s_EventCodeEntry{{130, true}, "старый", 4, true, true, 2}));
 
