@@ -17,7 +17,7 @@ constexpr int kMaxNameLength = 100;
 
 std::map<int, OldZoneText> ParseOldZoneTexts(const QString& text)
 {
-    static const QRegularExpression head(R"(^\d\|)");
+    static const QRegularExpression head(R"(^\d+\|)");
     static const QRegularExpression entry(R"((\d)\|(\d)\|(\d)\|([^|]*)\|)");
 
     auto match = head.match(text);

@@ -6,6 +6,7 @@ TEST(OldTextForms, ZoneTexts)
 {
     const std::pair<const char*, std::map<int, OldZoneText>> cases[] = {
         {"2|0|1|2|a~b~c|9|0|1|d|", {{1, {"a", 2, 1, "b-c"}}, {10, {"d", 1, 0, ""}}}},
+        {"10|9|0|1|d|", {{10, {"d", 1, 0, ""}}}},
         {"1|0|1|2|A|junk", {}},
         {"x|0|1|2|A|", {}},
         {"", {}},
