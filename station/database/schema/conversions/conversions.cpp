@@ -3,6 +3,7 @@
 #include "common/bytes/crc16.h"
 #include "station/core/object_pictures.h"
 #include "station/database/connection.h"
+#include "station/database/schema/conversions/mail_filter_conversion.h"
 #include "station/database/schema/conversions/old_text_forms.h"
 #include "station/database/schema/schema_operations.h"
 
@@ -182,34 +183,43 @@ void ConvertClientMessageText(Database& db)
     DB_DropField(db, "OBJZ_SMSR5T", "SMSR5T_TEXT");
 }
 
-/// A table that is already in use is never mixed with old rows.
-void MoveRows(Database& db, const QString& oldTable, const QString& newTable, const QString& columns)
+/// Moves the columns that the old table has. False for a table that is already in use: it is never mixed with old rows.
+bool MoveRows(Database& db, const QString& oldTable, const QString& newTable, const QStringList& columns)
 {
     if (!DB_TableExists(db, oldTable) || !DB_TableIsEmpty(db, newTable))
-        return;
+        return false;
+    QString moved = "NOMER, RAZDEL";
+    for (const QString& column : columns) {
+        if (DB_FieldExists(db, oldTable, column))
+            moved += ", " + column;
+    }
     Transaction transaction(db);
-    db.Execute(QString("insert into %1 (NOMER, RAZDEL, %2) select distinct NOMER, RAZDEL, %2 from %3")
-                   .arg(newTable, columns, oldTable));
+    db.Execute(QString("insert into %1 (%2) select distinct %2 from %3").arg(newTable, moved, oldTable));
     db.Execute("delete from " + oldTable);
     transaction.Commit();
+    return true;
 }
 
 void Move4p2Rows(Database& db)
 {
-    MoveRows(db, "OBJECTS_4P2", "OBJZ_4P2", "F_4P2");
+    MoveRows(db, "OBJECTS_4P2", "OBJZ_4P2", {"F_4P2"});
 }
 
 void MoveDataRows(Database& db)
 {
-    MoveRows(db, "OBJECTS_DATA", "OBJZ_DATA", "JOINED_ZONEZ, JOINED_OBJECTZ");
+    MoveRows(db, "OBJECTS_DATA", "OBJZ_DATA", {"JOINED_ZONEZ", "JOINED_OBJECTZ"});
 }
 
 void MoveFeedbackRows(Database& db)
 {
-    QString columns = "FBCK_FLAGS32, FBCK_BLACKLIST_TOSTAND, FBCK_BLACKLIST_TOUNSTAND, FBCK_OBX_OUTLETS";
-    for (int list = 1; list <= 4; ++list)
-        columns += QString(", FBCK_M_CS_AUTOSEND_TOMAIL_%1, FBCK_M_CS_FILTERFORMAIL_%1").arg(list);
-    MoveRows(db, "OBJECTS_FEEDBACK", "OBJZ_FEEDBACK", columns);
+    QStringList columns = {"FBCK_FLAGS32", "FBCK_BLACKLIST_TOSTAND", "FBCK_BLACKLIST_TOUNSTAND", "FBCK_OBX_OUTLETS"};
+    for (const char* list : {"1", "2", "3", "4"})
+        columns << QString("FBCK_M_CS_AUTOSEND_TOMAIL_") + list << QString("FBCK_M_CS_FILTERFORMAIL_") + list;
+    Transaction transaction(db);
+    // The conversion of the new table's filters came too early for these rows.
+    if (MoveRows(db, "OBJECTS_FEEDBACK", "OBJZ_FEEDBACK", columns))
+        DB_FeedbackMailFilters_AddType93(db);
+    transaction.Commit();
 }
 
 Status MovePicture(Database& db, s_ObjAddr address)

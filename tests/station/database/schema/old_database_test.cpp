@@ -193,20 +193,26 @@ TEST_F(OldDatabase, KeepsTheAcknowledgementsThatAStationHasAskedForAndNamesWhatI
 
 TEST_F(OldDatabase, LetsContactIdThroughTheMailFiltersThatAreOn)
 {
-    Run({"insert into OBJECTS (NOMER, RAZDEL) values (13, 1)",
-         "create table OBJZ_FEEDBACK (NOMER smallint, RAZDEL smallint, FBCK_FLAGS32 integer, "
-         "FBCK_M_CS_FILTERFORMAIL_2 varchar(426))",
-         "insert into OBJZ_FEEDBACK values (12, 3, 0x2100, 'x01xL0xS3')",
-         "insert into OBJZ_FEEDBACK values (13, 1, 0x2000, 'x01')"});
+    Run({"insert into OBJECTS (NOMER, RAZDEL) values (13, 1)"});
+    // The earliest versions had the second table. It is moved once the first is empty.
+    for (const char* table : {"OBJZ_FEEDBACK", "OBJECTS_FEEDBACK"}) {
+        for (const char* statement :
+             {"recreate table %1 (NOMER smallint, RAZDEL smallint, FBCK_FLAGS32 integer, "
+              "FBCK_M_CS_FILTERFORMAIL_2 varchar(426))",
+              "insert into %1 values (12, 3, 0x2100, 'x01xL0xS3')", "insert into %1 values (13, 1, 0x2000, 'x01')"})
+            m_db.Execute(QString(statement).arg(table));
 
-    Upgrade();
+        Upgrade();
 
-    const Row row = *m_db.QueryRow("select * from OBJZ_FEEDBACK where NOMER = 12");
-    EXPECT_TRUE(
-        MessFilter_ParseTexts({row.Text("FBCK_M_CS_FILTERFORMAIL_2_N"), row.Text("FBCK_M_CS_FILTERFORMAIL_2_L")}) ==
-        MessFilter_ParseTexts({"x01x5DxL0xS3"}));
-    EXPECT_TRUE(row.IsNull("FBCK_M_CS_FILTERFORMAIL_1_N"));
-    EXPECT_EQ(Select("select NOMER from OBJECTS where LASTCHANGETIME_UTC > 0"), "12");
+        const Row row = *m_db.QueryRow("select * from OBJZ_FEEDBACK where NOMER = 12");
+        EXPECT_TRUE(
+            MessFilter_ParseTexts({row.Text("FBCK_M_CS_FILTERFORMAIL_2_N"), row.Text("FBCK_M_CS_FILTERFORMAIL_2_L")}) ==
+            MessFilter_ParseTexts({"x01x5DxL0xS3"}))
+            << table;
+        EXPECT_TRUE(row.IsNull("FBCK_M_CS_FILTERFORMAIL_1_N"));
+        EXPECT_EQ(Select("select NOMER from OBJECTS where LASTCHANGETIME_UTC > 0"), "12");
+        m_db.Execute("delete from OBJZ_FEEDBACK");
+    }
 }
 
 TEST_F(OldDatabase, KeepsWhatCouldNotBeCopiedAndSaysSo)
