@@ -86,6 +86,20 @@ void RequireBaseTables(Database& db)
     }
 }
 
+/// Earlier versions had the keys as constraints. These keep columns from being widened and default rows from being
+/// replaced. The tables below get indices instead.
+void DropKeyConstraints(Database& db)
+{
+    // In this order the foreign keys go before the keys that they refer to.
+    constexpr auto kKeys = R"(
+        select trim(RDB$RELATION_NAME), trim(RDB$CONSTRAINT_NAME) from RDB$RELATION_CONSTRAINTS
+        where RDB$INDEX_NAME is not null and RDB$RELATION_NAME not starting with 'RDB$' order by RDB$CONSTRAINT_TYPE)";
+    const QString drop = R"(alter table "%1" drop constraint "%2")";
+    // One that a procedure of the station's own depends on may stay: mostly it belongs to a table of its own.
+    for (const Row& key : db.Query(kKeys))
+        std::ignore = TryDatabase([&] { db.Execute(drop.arg(key.Text(0), key.Text(1))); });
+}
+
 void UpdateTables(Database& db, const StructureUpdateContext& context)
 {
     constexpr int kShareOfProgress = 55;
@@ -260,6 +274,7 @@ void DB_UpdateStructure(Database& db, const StructureUpdateContext& context)
     const bool hadRights =
         std::ranges::all_of(kRightsColumns, [&](const char* column) { return DB_FieldExists(db, "OPERS", column); });
 
+    DropKeyConstraints(db);
     // Without the key the steps below take minutes for thousands of objects. An object with two rows keeps it out.
     std::ignore = DB_CompleteTable(db, {"OBJECTS", {}, {ObjectKey()}});
     UpdateTables(db, context);

@@ -13,8 +13,8 @@ class OldDatabase : public BareDatabaseTest {
 protected:
     OldDatabase()
     {
-        Run({"create table MESS_LOG (MESSAGE_ID integer, QUIT_DATE timestamp, IS_QUITED smallint, AUTO_QUITED smallint, "
-             "DATA32_DATCH_TAGPID integer, WORKSTATION smallint)",
+        Run({"create table MESS_LOG (MESSAGE_ID integer not null primary key, QUIT_DATE timestamp, IS_QUITED smallint, "
+             "AUTO_QUITED smallint, DATA32_DATCH_TAGPID integer, WORKSTATION smallint)",
              "create table OBJECTS (NOMER smallint, RAZDEL smallint, TEST_INT smallint, TELEPHONE varchar(20), "
              "OBJ_IS_DELETED integer, PICTURE blob)",
              "create table MESS_TYPES (MESS_TYPE smallint default 0 not null, MESS_SOUND_BODY blob default 'x')",
@@ -43,8 +43,9 @@ TEST_F(OldDatabase, KeepsItsJournalAndContinuesItsIds)
 {
     Run({"create trigger MESS_LOG_BI for MESS_LOG before insert as begin new.WORKSTATION = 1; end",
          "create procedure pr_ADDPULTOBJECT as begin update MESS_LOG set WORKSTATION = 1; end",
-         "create table MESS_LOG_W5 (ID integer)", "insert into MESS_LOG values (-5, null, 0, 0, 0, 0)",
-         "insert into MESS_LOG values (1, null, 0, 1, 1130, 0)", "insert into MESS_LOG values (2, null, 0, 0, 0, 0)",
+         "create table NOTES (ID integer references MESS_LOG)", "create table MESS_LOG_W5 (ID integer)",
+         "insert into MESS_LOG values (-5, null, 0, 0, 0, 0)", "insert into MESS_LOG values (1, null, 0, 1, 1130, 0)",
+         "insert into MESS_LOG values (2, null, 0, 0, 0, 0)",
          "insert into MESS_LOG values (3, '2020-01-01', 1, 0, 0, 0)",
          "insert into MESS_LOG values (2147483647, null, 1, 0, 0, 0)"});
 
