@@ -94,10 +94,13 @@ Status DB_GbakBackup(const QString& databaseFile, const QString& backupFile)
 Status DB_GbakRestore(const QString& backupFile, const QString& databaseFile)
 {
     return ProduceFile(backupFile, databaseFile, [&](const QString& draft) {
-        ToolRun run{
-            .program = "gbak",
-            .arguments = {"-c", "-o", "-v", "-p", QString::number(kDatabasePageSize), Absolute(backupFile), draft},
-            .changes = {QFileInfo(draft).path()}};
+        ToolRun run{.program = "gbak",
+                    // With -n no column is mandatory any more. Early databases have some that this version leaves
+                    // empty, which would keep out every new row. gbak itself would leave out old rows without a value,
+                    // and call that a success.
+                    .arguments = {"-c", "-o", "-n", "-v", "-p", QString::number(kDatabasePageSize),
+                                  Absolute(backupFile), draft},
+                    .changes = {QFileInfo(draft).path()}};
         const Status restored = RunProgramAndWait(run);
         if (restored || !restored.Reason().contains("-FIX_FSS_METADATA"))
             return restored;

@@ -103,6 +103,17 @@ TEST_F(BackupTest, ABackupWhoseMetadataAreInWindows1251IsRestored)
     EXPECT_EQ(ObjectsIn(other), 1);
 }
 
+TEST_F(BackupTest, ARestoredDatabaseHasNoMandatoryColumns)
+{
+    const QString other = InstallationPath("other.fdb");
+    db.Execute("create table T (TOWN varchar(5) not null)");
+    ASSERT_TRUE(DB_GbakBackup(live, backup));
+    ASSERT_TRUE(DB_GbakRestore(backup, other));
+    Database copy;
+    copy.Open(s_DBLocation::LocalFile(other));
+    EXPECT_NO_THROW(copy.Execute("insert into T values (null)"));
+}
+
 TEST_F(BackupTest, WhatSqlTheDatabaseHoldsWritesNoFileElsewhere)
 {
     const QString anything = InstallationPath("anything");
