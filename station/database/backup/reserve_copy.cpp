@@ -1,5 +1,6 @@
 #include "station/database/backup/reserve_copy.h"
 
+#include "platform/leave_behind.h"
 #include "platform/storage/files.h"
 #include "platform/storage/installation.h"
 #include "platform/time/clock.h"
@@ -15,6 +16,7 @@ namespace {
 
 constexpr char kCopyPrefix[] = "Zorvan2.fdb#";
 constexpr int kSecondsPerHour = 3600;
+constexpr auto kExitPatience = 10s;
 
 /// Without room for the side file the database would take nothing more, and could not even end the copy.
 Status CheckRoom(const QString& databaseFile, const QString& copyFolder)
@@ -85,6 +87,14 @@ void EndInterruptedReserveCopy(Database& db)
 
 ReserveCopier::ReserveCopier(StationState& state) : m_state(state) {}
 
+ReserveCopier::~ReserveCopier()
+{
+    m_stop.request_stop();
+    // It hangs when the folder's server is gone. The next start ends what it leaves undone.
+    if (IsBusy() && !m_worker->wait(QDeadlineTimer(kExitPatience)))
+        platform::LeaveBehind(std::move(m_worker));
+}
+
 void ReserveCopier::Schedule()
 {
     const QDateTime now = platform::LocalNow();
@@ -106,22 +116,27 @@ void ReserveCopier::CopyIfDue()
 void ReserveCopier::CopyNow()
 {
     const s_ProgramSettings& settings = m_state.m_settings;
-    if (!settings.m_rescopy_bOn || !m_state.IsServer() || IsBusy())
+    if (!settings.m_rescopy_bOn || !m_state.IsServer())
         return;
     Schedule();
+    if (IsBusy()) {
+        emit Failed("Предыдущая копия ещё не закончена. Проверьте диск или сервер, на котором папка для копий");
+        return;
+    }
     const ReserveCopyJob job{s_DBLocation::Default().path,
                              platform::MapStoredPath(settings.m_rescopy_csPathTo__.trimmed()), platform::LocalNow(),
                              settings.m_rescopy_byMaxNumOfFiles};
-    m_worker = std::jthread([this, job](const std::stop_token& stop) {
-        const Status status = DB_CopyDatabaseFileToDatedFolder(job, stop);
-        QMetaObject::invokeMethod(
-            this, [this, status] { Finish(status); }, Qt::QueuedConnection);
-    });
+    m_worker.reset(QThread::create([job, stop = m_stop.get_token(), outcome = m_outcome] {
+        *outcome = DB_CopyDatabaseFileToDatedFolder(job, stop);
+    }));
+    connect(m_worker.get(), &QThread::finished, this, &ReserveCopier::Finish);
+    m_worker->start();
 }
 
-void ReserveCopier::Finish(const Status& status)
+void ReserveCopier::Finish()
 {
-    m_worker.join();
-    if (!status)
-        emit Failed(status.Reason());
+    m_worker->wait();
+    m_worker.reset();
+    if (!*m_outcome)
+        emit Failed(m_outcome->Reason());
 }

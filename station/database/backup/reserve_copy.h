@@ -3,9 +3,10 @@
 #include "platform/result.h"
 
 #include <QDateTime>
-#include <QObject>
+#include <QThread>
 
-#include <thread>
+#include <memory>
+#include <stop_token>
 
 class Database;
 class StationState;
@@ -29,22 +30,25 @@ class ReserveCopier : public QObject {
 
 public:
     explicit ReserveCopier(StationState& state);
+    ~ReserveCopier() override;
 
     /// Plans the next copy for the next full hour. For the start, and after the settings were saved.
     void Schedule();
     /// For the station's timer.
     void CopyIfDue();
-    /// Starts a copy, unless copying is switched off, this is not the server or one is under way.
+    /// Starts a copy, unless copying is switched off or this is not the server. Fails while one is under way.
     void CopyNow();
-    bool IsBusy() const { return m_worker.joinable(); }
+    bool IsBusy() const { return m_worker != nullptr; }
 
 signals:
     /// The station raises its event 280 for this.
     void Failed(const QString& reason);
 
 private:
-    void Finish(const Status& status);
+    void Finish();
 
     StationState& m_state;
-    std::jthread m_worker;
+    std::stop_source m_stop;
+    std::unique_ptr<QThread> m_worker; ///< While a copy is under way.
+    const std::shared_ptr<Status> m_outcome = std::make_shared<Status>();
 };
