@@ -1,6 +1,7 @@
 #include "station/runtime/parts/journal_saver.h"
 
 #include "common/threads/event_wait.h"
+#include "platform/leave_behind.h"
 #include "station/core/operator_interface.h"
 #include "station/database/message_hold.h"
 #include "station/events/journal/journal.h"
@@ -11,6 +12,13 @@
 #include <QDebug>
 
 #include <future>
+
+namespace {
+
+/// Deleting a million rows takes less.
+constexpr auto kStopPatience = 30s;
+
+} // namespace
 
 struct JournalSaver::Job {
     Job(const ArchiveOrder& order, const s_MessForProcessing& event)
@@ -48,10 +56,13 @@ bool JournalSaver::SaveEventJournalToFile(quint32 rowsToKeep)
 
 void JournalSaver::StopInput()
 {
-    const std::unique_ptr<Job> job = std::move(m_job);
+    std::unique_ptr<Job> job = std::move(m_job);
     if (!job)
         return;
     job->stop.request_stop();
+    // It hangs when the folder's server is gone, but the last alarms must still be journaled.
+    if (job->outcome.wait_for(kStopPatience) != std::future_status::ready)
+        return platform::LeaveBehind(std::move(job));
     if (const Result<ArchivedRows> archived = job->outcome.get())
         TakeOver(*archived, job->event);
 }
