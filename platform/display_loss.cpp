@@ -15,14 +15,16 @@
 #include <dlfcn.h>
 
 #include <atomic>
+#include <cstdlib>
 
 // Last: their macros clash with names in Qt's headers.
 #include <X11/Xutil.h>
-#include <xcb/xcb.h>
+#include <xcb/randr.h>
 
 namespace {
 
 constexpr auto kXcb = "libxcb.so.1";
+constexpr auto kXcbRandr = "libxcb-randr.so.0";
 constexpr auto kXlib = "libX11.so.6";
 constexpr auto kSessionLibrary = "libICE.so.6";
 
@@ -143,4 +145,32 @@ extern "C" void XSetWMName(Display* /*display*/, Window window, XTextProperty* t
     static const auto changeProperty = LoadedFunction<decltype(xcb_change_property)>(kXcb, "xcb_change_property");
     changeProperty(windowsConnection, XCB_PROP_MODE_REPLACE, window, XCB_ATOM_WM_NAME, text->encoding, text->format,
                    text->nitems, text->value);
+}
+
+/// Over DisplayPort, a monitor that is switched off is no longer there. If none is when a program starts, Qt has a
+/// screen without any room, and does not show the notices and questions that open on it. Qt 6.8 even closes them,
+/// unanswered, once a monitor is on. So until there has been one, Qt hears of one of the usual size.
+extern "C" xcb_randr_get_monitors_reply_t* xcb_randr_get_monitors_reply(xcb_connection_t* connection,
+                                                                        xcb_randr_get_monitors_cookie_t cookie,
+                                                                        xcb_generic_error_t** error)
+{
+    static const auto getMonitors =
+        LoadedFunction<decltype(xcb_randr_get_monitors_reply)>(kXcbRandr, "xcb_randr_get_monitors_reply");
+    static bool hadMonitor = false;
+    auto* const reply = getMonitors(connection, cookie, error);
+    hadMonitor = hadMonitor || !reply || reply->nMonitors > 0;
+    if (hadMonitor)
+        return reply;
+
+    struct Answer {
+        xcb_randr_get_monitors_reply_t head;
+        xcb_randr_monitor_info_t monitor;
+    };
+    auto* const answer = static_cast<Answer*>(std::realloc(reply, sizeof(Answer)));
+    answer->head.nMonitors = 1;
+    answer->monitor = {};
+    answer->monitor.name = XCB_ATOM_STRING; // Any atom will do.
+    answer->monitor.width = 1920;
+    answer->monitor.height = 1080;
+    return &answer->head;
 }

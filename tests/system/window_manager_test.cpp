@@ -7,6 +7,7 @@
 namespace {
 
 using UnderOpenbox = StationProgram;
+using WithoutMonitor = StationProgram;
 
 constexpr auto kMainWindow = " - Watcher - ";
 constexpr auto kLampPanel = ": [0-9]+ $"; // xdotool does not match Russian letters in every locale.
@@ -59,6 +60,14 @@ TEST_F(UnderOpenbox, MinimisingAnotherWindowLeavesTheJournalOnTheScreen)
     Xdotool({"windowminimize", frame});
     EXPECT_TRUE(WaitFor([] { return Shown(kMainWindow).isEmpty() && Shown(kLampPanel).isEmpty(); }));
     EXPECT_EQ(station.Stop(), 0);
+}
+
+TEST_F(WithoutMonitor, AStationThatStartsHasAllItsWindows)
+{
+    const VirtualDisplay display;
+    ASSERT_EQ(QProcess::execute("xrandr", {"--fb", "1280x1024", "--output", "screen", "--off"}), 0);
+    StartStation();
+    EXPECT_TRUE(WaitFor([] { return !Shown(kLampPanel).isEmpty(); }));
 }
 
 } // namespace
