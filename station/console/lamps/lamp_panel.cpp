@@ -9,6 +9,7 @@
 #include "station/widgets/colors.h"
 #include "station/widgets/window_layout.h"
 
+#include <QGuiApplication>
 #include <QIcon>
 #include <QMouseEvent>
 #include <QPainter>
@@ -96,6 +97,7 @@ CNewLampDialog::CNewLampDialog(MessageProcessor& processor, QWidget* parent)
     connect(&journal, &Journal::LampsChanged, this, &CNewLampDialog::CNewLampDialog_RepaintLamps);
     // The journal's group filter also decides which lamps are shown.
     connect(&journal.Rows(), &JournalRowArray::RowsReset, this, &CNewLampDialog::CNewLampDialog_RepaintLamps);
+    connect(qApp, &QGuiApplication::screenRemoved, this, [this] { m_monitorGone = true; });
     m_cursorTimer.StartOnBeat(kCursorPeriod);
     m_blinkTimer.StartOnBeat(kBlinkRepaintPeriod);
 }
@@ -304,10 +306,18 @@ void CNewLampDialog::StepAside()
 bool CNewLampDialog::ComeBack()
 {
     // KWin offers a button that minimises the panel, and no taskbar shows it.
-    if (!std::exchange(m_aside, false) && !isMinimized())
-        return false;
-    showNormal();
-    return true;
+    const bool wasAway = std::exchange(m_aside, false) || isMinimized();
+    if (wasAway)
+        showNormal();
+    // Where its monitor has been switched off, many a desktop leaves only a strip of it on the screen. Without that, it
+    // was the operator who pushed it over the edge.
+    const bool monitorGone = std::exchange(m_monitorGone, false);
+    const bool wasLost = monitorGone && isVisible() && !QGuiApplication::screenAt(geometry().center());
+    if (wasLost) {
+        SavePlacement();
+        RestorePlacement();
+    }
+    return wasAway || wasLost;
 }
 
 void CNewLampDialog::leaveEvent(QEvent*)

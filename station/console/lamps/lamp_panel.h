@@ -46,7 +46,7 @@ public:
 
     /// Hides a visible panel until `ComeBack`. It is not minimised, as that would take the main window along.
     void StepAside();
-    /// False when it had not stepped aside.
+    /// False when it was on the screen anyway.
     bool ComeBack();
 
     void SavePlacement() const;
@@ -111,6 +111,7 @@ private:
     std::optional<QPoint> m_pointer;
     int m_middlePressScreenY = 0;
     bool m_aside = false;
+    bool m_monitorGone = false; ///< since the last `ComeBack`
     bool m_dragMode = false;
     s_ObjAddr m_dragged;
 

@@ -285,7 +285,7 @@ TEST_F(LampPanelTest, DraggedLampsKeepTheirNewSlotsAfterARestart)
         EXPECT_EQ(restarted.m_Objects.m_a_ConditionsNP_GetRawPtr(address)->LAMPOS, position);
 }
 
-TEST_F(LampPanelTest, AClosedOrMinimisedPanelComesBack)
+TEST_F(LampPanelTest, AClosedMinimisedOrLostPanelComesBack)
 {
     EXPECT_FALSE(panel.close());
     EXPECT_FALSE(panel.isVisible());
@@ -293,6 +293,11 @@ TEST_F(LampPanelTest, AClosedOrMinimisedPanelComesBack)
 
     panel.showMinimized();
     EXPECT_TRUE(panel.ComeBack() && !panel.isMinimized());
+
+    panel.move(panel.screen()->geometry().bottomRight() - QPoint(20, 20));
+    EXPECT_FALSE(panel.ComeBack()) << "the operator pushed it there";
+    emit qApp->screenRemoved(panel.screen());
+    EXPECT_TRUE(panel.ComeBack() && panel.screen()->geometry().contains(panel.geometry()));
 }
 
 TEST(LampGrid, APointLeadsBackToItsSlotAcrossTheGroupGaps)
