@@ -284,6 +284,7 @@ bool MessageProcessor::Submit(s_MessForProcessing& message, Hold hold)
 qint64 MessageProcessor::EndOfWork()
 {
     const qint64 lastId = m_writer->Rows().Commit();
+    m_imeis->Commit();
     if (std::exchange(m_lampsChanged, false))
         emit LampsChanged();
     return lastId;
@@ -413,6 +414,9 @@ void MessageProcessor::ProcessDecoded(s_MessForProcessing& message, Hold hold)
     if (IsToBeJournaled(message)) {
         if (state.IsServer())
             m_imeis->Record(decoded.address, decoded.imei);
+        // The answer goes to the device that the object has in use.
+        if (decoded.code == kMessArmingRequest)
+            m_imeis->Commit();
         m_writer->WriteDeviceMessage(message, arrival, hold);
         m_lampsChanged = true;
     }
@@ -535,6 +539,7 @@ void MessageProcessor::LogProgramStopEvents()
         m_writer->WriteOperatorEvent(shiftEnd);
         m_writer->WriteSystemEvent(stop);
         m_writer->Rows().Retry();
+        m_imeis->Commit();
     } else if (WorkstationCopies* network = m_context.outputs.workstations) {
         network->SendToServer(shiftEnd.ToNetMessage(state.Workstation()));
         network->SendToServer(stop.ToNetMessage(state.Workstation()));

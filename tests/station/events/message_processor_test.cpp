@@ -507,7 +507,9 @@ TEST_F(ProcessorTest, AFlappingZonesLastStateFollowsARenumberingAndIsJournaledAt
     constexpr s_ObjAddr kMoved{13, 1};
     AddObject(kMoved);
     for (const quint16 code : {kMessZoneAlarm, kMessZoneRestored, kMessZoneAlarm, kMessZoneRestored, kMessZoneAlarm}) {
-        Receive(kShop, code, 3);
+        s_decoded_six_bytes record = AlarmRecord(kShop, code, 3);
+        record.CONT.atr.uniqnum.IMEIorMAC = 861234567890123;
+        processor.ProMes_ProcessAlarmRecord(record);
         Pass(1s);
     }
     EXPECT_EQ(CommittedRows(), 4);
@@ -516,6 +518,7 @@ TEST_F(ProcessorTest, AFlappingZonesLastStateFollowsARenumberingAndIsJournaledAt
     processor.LogProgramStopEvents();
     EXPECT_EQ(StoredRows()[4].code, kMessZoneAlarm);
     EXPECT_EQ(StoredRows()[4].address, kMoved);
+    EXPECT_EQ(db.QueryInt("select count(*) from IMEI_OF_OBJECT where NOMER=13"), 1);
 }
 
 TEST_F(ProcessorTest, ClientsHearOfALostLinkWhenItIsJournaled)
@@ -714,6 +717,25 @@ TEST_F(ProcessorTest, EveryDeviceOfAnObjectIsStoredOnce)
     EXPECT_EQ(report(861234567890123), second);
     EXPECT_EQ(db.QueryInt("select count(*) from IMEI_OF_OBJECT"), 2);
     EXPECT_EQ(ObjItemsMap_FindFirstUsed(shop.m_CItemsList_IMEI_OF_OBJECT)->IMEI, 861234567890123u);
+}
+
+TEST_F(ProcessorTest, TheNewDevicesOfAPassAreStoredTogether)
+{
+    const auto storedAfter = [this](quint16 code, quint8 imei) {
+        s_decoded_six_bytes record = AlarmRecord(kShop, code, imei);
+        record.CONT.atr.uniqnum.IMEIorMAC = imei;
+        processor.ProMes_ProcessAlarmRecord(record);
+        return db.QueryInt("select count(*) from IMEI_OF_OBJECT");
+    };
+    {
+        const MessageProcessor::IntakePass pass(processor);
+        EXPECT_EQ(storedAfter(kMessZoneAlarm, 1), 0);
+        EXPECT_EQ(storedAfter(kMessZoneAlarm, 2), 0);
+        EXPECT_EQ(storedAfter(kMessArmingRequest, 2), 2) << "its answer names the device in use";
+        EXPECT_EQ(storedAfter(kMessZoneAlarm, 3), 2);
+    }
+    EXPECT_EQ(storedAfter(kMessZoneRestored, 3), 3);
+    EXPECT_THAT(shop.m_CItemsList_IMEI_OF_OBJECT, SizeIs(3));
 }
 
 TEST_F(ProcessorTest, APassCommitsEveryHundredRowsAndAtItsEnd)
