@@ -1,4 +1,5 @@
 #include "common/light_palette.h"
+#include "common/light_style.h"
 #include "common/own_look.h"
 #include "common/text/qt_texts.h"
 #include "common/wheel_guard.h"
@@ -52,8 +53,8 @@ void UseOwnLook()
         font.setPixelSize(12);
         QApplication::setFont(font);
         // Last: what has a style sheet, such as the tables, takes over the colours and font of this moment.
-        if (QApplication::style()->name() != "fusion") {
-            QApplication::setStyle("Fusion");
+        if (!dynamic_cast<LightStyle*>(QApplication::style())) {
+            QApplication::setStyle(new LightStyle);
             // With a new style Qt brings back the desktop's fonts for menus, buttons and headers.
             QApplication::setFont(font);
         }

@@ -1,6 +1,7 @@
 #include "station/widgets/look.h"
 
 #include "common/light_palette.h"
+#include "common/light_style.h"
 #include "common/own_look.h"
 #include "common/text/qt_texts.h"
 #include "common/wheel_guard.h"
@@ -9,7 +10,6 @@
 #include <QApplication>
 #include <QHeaderView>
 #include <QPainter>
-#include <QProxyStyle>
 #include <QStyleOptionSlider>
 #include <QWindow>
 
@@ -21,10 +21,8 @@ namespace {
 constexpr int kDialogFontPixels = 13;
 
 /// Fusion with flat scroll bars. Its own thumb is paler than the groove, and easily taken for the empty part.
-class StationStyle : public QProxyStyle {
+class StationStyle : public LightStyle {
 public:
-    StationStyle() : QProxyStyle("Fusion") {}
-
     void drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
                      const QWidget* widget) const override
     {
