@@ -105,9 +105,10 @@ void StoreModemAnswer(Database& db, const s_sms_send_result& result)
 
 void ForEachDueStatusQuestion(Database& db, const std::function<bool(const s_SendingMessageContentAndStatus&)>& ask)
 {
+    // "+ 0" keeps the server to the index of states. That time has passed for nearly all rows, and none ever leaves.
     const Rows due = db.Query("select first(?) UID, SENDWAYGUID, ID_IN_SERVICE, CONTROL_INTERVAL_USED_MINUTES, "
                               "CREATED_DATETIME_UTC from SMSHTTPSERV "
-                              "where STATUS=? and NEXTTRYSEND_DATETIME_UTC<? and ID_IN_SERVICE is not null",
+                              "where STATUS=? and NEXTTRYSEND_DATETIME_UTC + 0 < ? and ID_IN_SERVICE is not null",
                               {kQuestionsPerPass, kSendAccepted, GetUtcNowTimeKey()});
     for (const Row& row : due) {
         ClimbLadder(db, row);
