@@ -17,11 +17,14 @@ Status CreateStationDatabase(const QString& path, const QString& emergencyChiefP
     const QString unfinished = path + ".new";
     QFile::remove(unfinished);
     const auto cleanUp = qScopeGuard([&] { QFile::remove(unfinished); });
-    const Status filled = TryDatabase([&] {
+    Status filled = TryDatabase([&] {
         Database db;
         db.SetStatementTimeout(Database::kNoTimeout);
         db.Create(unfinished);
         DB_CreateStructure(db, {.emergencyChiefPassword = emergencyChiefPassword});
     });
+    // The engine writes the first pages without waiting for the disk.
+    if (filled)
+        filled = platform::FlushToDisk(unfinished);
     return filled ? platform::RenameOver(unfinished, path) : filled;
 }
