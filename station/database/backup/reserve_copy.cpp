@@ -72,6 +72,8 @@ Status DB_CopyDatabaseFileToDatedFolder(const ReserveCopyJob& job, const std::st
     // As it is, the copy would look for a side file of its own and refuse to open.
     if (Status fixed = RunProgramAndWait({"nbackup", {"-F", draft}}); !fixed)
         return fixed;
+    if (Status flushed = platform::FlushToDisk(draft); !flushed)
+        return flushed;
     const QString name = kCopyPrefix + job.localTime.toString("yyyy'y_'MM'm_'dd'd_'hh'h_'mm'm_'ss's'");
     if (Status named = platform::RenameOver(draft, folder.filePath(name)); !named)
         return named;
