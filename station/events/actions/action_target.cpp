@@ -2,6 +2,7 @@
 
 #include "station/database/station_state.h"
 #include "station/events/actions/notices/fire_monitoring.h"
+#include "station/events/decoder/decoded_message.h"
 #include "station/events/event_context.h"
 #include "station/events/journal/journal.h"
 #include "station/objects/object_supervision.h"
@@ -44,11 +45,15 @@ bool ActionTarget::IsOnTheWayIn(quint32 zones) const
     return (zones & (object.ZONE_ENTER_MASK | passage)) != 0;
 }
 
-void ActionTarget::CheckScheduleAfresh()
+void ActionTarget::CheckScheduleAfresh(const s_DevTimeStamp& disarmed)
 {
     ReferenceData& data = context.data;
     object.m_bTimeTableAlarm = false;
-    CheckTimeTableForAnObject(data.m_Objects, address, data.m_a_Holidays, data.m_NewlyViolatedSchedules);
+    // The device had no link when somebody came in time. If he is still there, the check of all objects will tell.
+    const bool wasInTime = disarmed.tooOld && disarmed.utc.isValid() &&
+                           !object.m_TimeTable.IsInWindow(disarmed.utc.toLocalTime(), data.m_a_Holidays);
+    if (!wasInTime)
+        CheckTimeTableForAnObject(data.m_Objects, address, data.m_a_Holidays, data.m_NewlyViolatedSchedules);
 }
 
 void ActionTarget::EndMaintenanceUnlessAllowed()

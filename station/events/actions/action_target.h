@@ -5,6 +5,7 @@
 #include "station/objects/record/object_timers.h"
 
 struct EventContext;
+struct s_DevTimeStamp;
 struct s_ProgramSettings;
 
 /// One object under one message, with the steps that the actions of all kinds of device, and the operator's, share.
@@ -27,7 +28,7 @@ struct ActionTarget {
     /// An entry zone always is, a passage zone only while the entry delay runs.
     bool IsOnTheWayIn(quint32 zones) const;
     /// After a disarming: one inside the armed hours is a new violation, even when the last one was never ended.
-    void CheckScheduleAfresh();
+    void CheckScheduleAfresh(const s_DevTimeStamp& disarmed);
     /// After an arming: maintenance must not silence an object during its armed hours.
     void EndMaintenanceUnlessAllowed();
 

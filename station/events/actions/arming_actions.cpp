@@ -138,7 +138,7 @@ private:
         }
         m_target.SetArmed(false);
         NoteTechnician();
-        m_target.CheckScheduleAfresh();
+        m_target.CheckScheduleAfresh(m_message.stamp);
     }
 
     void ReleaseUnreportedZones()

@@ -267,7 +267,7 @@ void ApplyContactIdMessage(ActionTarget& target, const DecodedMessage& message)
     const Action action = ActionOfSignal(target.context.data, object.DEVICE_TYPE, signal);
     Perform(target, message, action, zones, true);
     if (action == Disarm)
-        target.CheckScheduleAfresh();
+        target.CheckScheduleAfresh(message.stamp);
     if (action == Fire)
         target.MarkForFireService(kFireMarkWarning);
 }

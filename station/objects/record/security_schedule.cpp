@@ -22,6 +22,11 @@ int ToHhMm(int minuteOfDay)
     return minuteOfDay / 60 * 100 + minuteOfDay % 60;
 }
 
+DayType DayTypeOf(QDate date, const HolidaySet& holidays)
+{
+    return holidays.contains({quint8(date.month()), quint8(date.day())}) ? DayType::Holiday : DayType(date.dayOfWeek());
+}
+
 } // namespace
 
 void s_SecurityScheduleDay::Set(bool isOn, int startHour, int startMinute, int endHour, int endMinute, int graceMinutes)
@@ -78,6 +83,12 @@ bool s_WeekTimeTable::IsInWindow(int minute, DayType type, bool noGrace) const
     return Day(type).Classify(minute, noGrace) == SchedulePhase::Inside;
 }
 
+bool s_WeekTimeTable::IsInWindow(const QDateTime& localTime, const HolidaySet& holidays) const
+{
+    const QTime time = localTime.time();
+    return IsInWindow(MinuteOfDay(time.hour(), time.minute()), DayTypeOf(localTime.date(), holidays));
+}
+
 bool s_WeekTimeTable::CanUseReglament(int minute, DayType type, bool armed) const
 {
     return !armed || !IsInWindow(minute, type);
@@ -91,9 +102,7 @@ int GetMinuteOfDayNow()
 
 DayType GetDayTypeToday(const HolidaySet& holidays)
 {
-    const QDate today = platform::LocalNow().date();
-    return holidays.contains({quint8(today.month()), quint8(today.day())}) ? DayType::Holiday
-                                                                           : DayType(today.dayOfWeek());
+    return DayTypeOf(platform::LocalNow().date(), holidays);
 }
 
 QString DayTypeName(DayType type)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QDate>
+#include <QDateTime>
 #include <QString>
 
 #include <array>
@@ -59,6 +59,7 @@ struct s_WeekTimeTable {
 
     /// The object must be armed at that minute.
     bool IsInWindow(int minute, DayType type, bool noGrace = false) const;
+    bool IsInWindow(const QDateTime& localTime, const HolidaySet& holidays) const;
     /// An armed object may be put under maintenance only outside its window.
     bool CanUseReglament(int minute, DayType type, bool armed) const;
 

@@ -591,6 +591,22 @@ TEST_F(ObjectMessages, DisarmingInsideTheArmedHoursIsAnAlarm)
     EXPECT_THAT(data.m_NewlyViolatedSchedules, ElementsAre(kShop));
 }
 
+TEST_F(ObjectMessages, ADisarmingInTimeIsNoAlarmWhenItsDeviceTellsOfItAtNight)
+{
+    for (s_SecurityScheduleDay& day : shop.m_TimeTable.days)
+        day.Set(true, 21, 0, 8, 0, s_SecurityScheduleDay::kMinGrace);
+    clock.SetWallTime(QDateTime(platform::LocalNow().date().addDays(1), {23, 0}));
+    s_decoded_six_bytes late = AlarmRecord(kShop, kMessDisarmed);
+    late.CONT.atr.UserNum = 1;
+    late.CONT.time_dev_was_old = true;
+    for (const int hoursAgo : {14, 1}) {
+        late.CONT.time_dev_utc.FromDateTime(platform::UtcNow().addSecs(-3600 * hoursAgo));
+        processor.ProMes_ProcessAlarmRecord(late);
+        EXPECT_EQ(LastRow("MESS_TYPE, QUIT_REASON"), hoursAgo == 14 ? "64 2" : "64 4");
+    }
+    EXPECT_THAT(data.m_NewlyViolatedSchedules, ElementsAre(kShop));
+}
+
 TEST_F(ObjectMessages, TheBottomTableHoldsFreshAlarmsUntilTheirZonesAreRestored)
 {
     state.m_settings.m_AutoRemoveFromBottomWhenNoAlarms = true;
