@@ -1,5 +1,7 @@
 #include "platform/storage/files.h"
 
+#include "platform/leave_behind.h"
+
 #include <QDir>
 #include <QFile>
 #include <QFileInfo>
@@ -8,11 +10,14 @@
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <sys/statfs.h>
 #include <unistd.h>
 
 #include <cerrno>
 #include <csignal>
 #include <cstdio>
+#include <future>
+#include <thread>
 
 namespace platform {
 namespace {
@@ -159,6 +164,21 @@ Status MakeFolders(const QString& path)
     if (path.isEmpty() || !QDir().mkpath(path))
         return FileFailure(path, "не удалось создать папку");
     return {};
+}
+
+bool IsAnswering(const QString& folder)
+{
+    std::packaged_task<void()> look([name = QFile::encodeName(folder)] {
+        // Unlike a file's properties, this is never answered from a cache.
+        struct statfs unused {};
+        ::statfs(name.constData(), &unused);
+    });
+    const std::future<void> answer = look.get_future();
+    std::thread(std::move(look)).detach();
+    if (answer.wait_for(std::chrono::seconds(1)) == std::future_status::ready)
+        return true;
+    LeaveLibrariesUpAtExit();
+    return false;
 }
 
 bool IsFileUnlocked(const QString& path)

@@ -47,6 +47,10 @@ Status ReserveBlocks(const QString& path, qint64 size);
 /// Creates a folder with all its parents. One that exists is fine.
 Status MakeFolders(const QString& path);
 
+/// False when nothing answers for the folder within a second, as on a share whose server is off. Whoever touches it
+/// then hangs until the server is back.
+bool IsAnswering(const QString& folder);
+
 /// False while some process holds a lock on the file, as the database engine does.
 bool IsFileUnlocked(const QString& path);
 

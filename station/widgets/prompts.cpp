@@ -1,5 +1,8 @@
 #include "station/widgets/prompts.h"
 
+#include "platform/storage/files.h"
+#include "platform/storage/installation.h"
+
 #include <QAbstractButton>
 #include <QApplication>
 #include <QFileDialog>
@@ -50,7 +53,8 @@ QStringList RunFileDialog(QWidget* parent, const QString& title, const QString& 
 {
     FileKinds kinds;
     // Qt's own dialog, unlike a desktop's, matches "*.bmp" to the "PLAN.BMP" that came on a memory stick.
-    const QPointer dialog = new QFileDialog(parent, title, start);
+    const QPointer dialog =
+        new QFileDialog(parent, title, platform::IsAnswering(start) ? start : platform::InstallationFolder());
     dialog->setOption(QFileDialog::DontUseNativeDialog);
     dialog->setIconProvider(&kinds); // Ignored while a desktop's own dialog would be used.
     dialog->setFileMode(mode);
@@ -70,6 +74,9 @@ QStringList RunFileDialog(QWidget* parent, const QString& title, const QString& 
 
     const bool accepted = dialog->exec() == QDialog::Accepted;
     const QStringList files = accepted && dialog ? dialog->selectedFiles() : QStringList();
+    // The next dialog looks at the folder that this one has left, and only then goes to its own.
+    if (dialog)
+        dialog->setDirectory(platform::InstallationFolder());
     delete dialog;
     return files;
 }

@@ -1,3 +1,4 @@
+#include "platform/storage/files.h"
 #include "platform/storage/installation.h"
 #include "station/core/operator_interface.h"
 #include "station/editors/settings/pages/pages.h"
@@ -233,7 +234,9 @@ private:
     void Save() override
     {
         Settings settings = EditedSettings();
-        settings.PrepareLogFolder();
+        // Making it would hang. The journal goes into the default folder as long as this one is missing.
+        if (platform::IsAnswering(platform::MapStoredPath(settings.m_csLogSavePath__)))
+            settings.PrepareLogFolder();
         if (settings.m_dwdRowsInWatcherGrid != m_state.m_settings.m_dwdRowsInWatcherGrid ||
             m_runtime.IsRestartPending()) {
             RestartWith(settings);
