@@ -79,6 +79,8 @@ int CZorvanNApp::Main(int argc, char** argv, Edition edition)
 {
     platform::UseUtf8WithoutLocale();
     platform::FixTimeZone();
+    // While the first name server is silent, the system asks the next one after 5 s. Much here has given up by then.
+    qputenv("RES_OPTIONS", "timeout:1 attempts:5 " + qgetenv("RES_OPTIONS"));
     platform::PreferXServer();
     platform::KeepWindowSize();
     auto application = std::make_unique<CZorvanNApp>(argc, argv, edition);
