@@ -134,6 +134,8 @@ QPushButton* CSendFeedbackMessDialog::MakeCommandButton(const QString& name, con
                                                         OperatorCommand command, quint8 number)
 {
     QPushButton* button = MakeButton(name, caption, [=, this] { Send(command, number); });
+    // After a click a touch of the space bar, perhaps hours later, must not disarm the object once more.
+    button->setFocusPolicy(Qt::TabFocus);
     m_commandButtons.emplace_back(button, command);
     return button;
 }

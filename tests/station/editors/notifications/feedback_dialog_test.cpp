@@ -3,6 +3,8 @@
 #include "tests/support/widgets/widget_driver.h"
 #include "tests/support/windows/screenshot.h"
 
+#include <QTest>
+
 #include <gmock/gmock.h>
 
 namespace {
@@ -69,6 +71,15 @@ TEST_F(FeedbackDialogTest, CommandsGoToTheObjectShownWhileTheOperatorHasTheRight
     EXPECT_EQ(SentCommands(),
               (std::vector<Sent>{
                   {15, 1, 0, 0}, {15, 3, 0, 0}, {15, 15, 0, 0}, {15, 5, 15, 0}, {15, 17, 0, 0x8001}, {16, 19, 0, 0}}));
+}
+
+TEST_F(FeedbackDialogTest, ATouchOfTheSpaceBarDoesNotRepeatTheCommandLastClicked)
+{
+    MakeCurrent(15, kBothFlags, true);
+    ShowWindow(dialog);
+    QTest::mouseClick(&Find(dialog, "disarm"), Qt::LeftButton);
+    QTest::keyClick(dialog.focusWidget(), Qt::Key_Space);
+    EXPECT_EQ(SentCommands(), (std::vector<Sent>{{15, 15, 0, 0}}));
 }
 
 TEST_F(FeedbackDialogTest, DisarmsNoOtherObjectThatHasGotTheNumberShown)
