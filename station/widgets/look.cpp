@@ -9,6 +9,7 @@
 
 #include <QApplication>
 #include <QHeaderView>
+#include <QMouseEvent>
 #include <QPainter>
 #include <QStyleOptionSlider>
 #include <QWindow>
@@ -126,6 +127,32 @@ private:
     }
 };
 
+/// Qt also sees a double click where the first press has closed or opened a window. The second would then hit what lies
+/// there by now: a lamp, for one, which hides all other objects from the journal.
+class DoubleClicksInOneWindow : public QObject {
+public:
+    using QObject::QObject;
+
+private:
+    bool eventFilter(QObject* watched, QEvent* event) override
+    {
+        const bool isDouble = event->type() == QEvent::MouseButtonDblClick;
+        if (!watched->isWindowType() || (!isDouble && event->type() != QEvent::MouseButtonPress))
+            return false;
+        const auto& press = *static_cast<const QMouseEvent*>(event);
+        // Not `watched`: an open menu also gets the presses beside it.
+        const QWindow* hit = QGuiApplication::topLevelAt(press.globalPosition().toPoint());
+        if (isDouble)
+            return hit != m_hit;
+        // Qt sends another press ahead of each double click.
+        if (!press.flags())
+            m_hit = hit;
+        return false;
+    }
+
+    const QWindow* m_hit = nullptr;
+};
+
 } // namespace
 
 void ApplyStationLook()
@@ -145,6 +172,7 @@ void ApplyStationLook()
     UseRussianQtTexts();
     KeepWheelOffFields();
     qApp->installEventFilter(new HiddenWindowsInPlace(qApp));
+    qApp->installEventFilter(new DoubleClicksInOneWindow(qApp));
     if (QGuiApplication::platformName() == "xcb" && platform::WindowManagerName() == "Openbox")
         qApp->installEventFilter(new OwnedWindowsAsToolbars(qApp));
 }

@@ -20,6 +20,7 @@
 #include <QTemporaryDir>
 #include <QTimeEdit>
 #include <QTreeView>
+#include <QWindow>
 #include <QtTest/qtestspontaneevent.h>
 
 #include <gmock/gmock.h>
@@ -64,6 +65,28 @@ TEST(StationLook, StaysWhenTheDesktopChangesItsOwn)
     QApplication::processEvents();
     EXPECT_EQ(QApplication::palette(), colours);
     EXPECT_EQ(QApplication::font(), font);
+}
+
+TEST(StationLook, TheSecondPressOfADoubleClickDoesNotFallThroughAWindowThatTheFirstHasClosed)
+{
+    struct : QWidget {
+        int doubleClicks = 0;
+        void mouseDoubleClickEvent(QMouseEvent* /*event*/) override { ++doubleClicks; }
+    } below;
+    QWidget notice;
+    ShowWindow(below);
+    ShowWindow(notice);
+    const auto press = [](const QWidget& window, QEvent::Type type) {
+        QMouseEvent event(type, {5, 5}, window.mapToGlobal(QPointF(5, 5)), Qt::LeftButton, Qt::LeftButton, {});
+        QApplication::sendEvent(window.windowHandle(), &event);
+    };
+    press(notice, QEvent::MouseButtonPress);
+    notice.hide();
+    press(below, QEvent::MouseButtonDblClick);
+    EXPECT_EQ(below.doubleClicks, 0);
+    press(below, QEvent::MouseButtonPress);
+    press(below, QEvent::MouseButtonDblClick);
+    EXPECT_EQ(below.doubleClicks, 1);
 }
 
 TEST(ProgressWindow, CanReleaseItsParentAndGuardItAgain)
