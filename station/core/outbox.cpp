@@ -16,11 +16,12 @@ bool SendHistory::AllowsRetryAfter(SendOutcome outcome, bool isEmergency, quint6
                                    std::chrono::milliseconds pause)
 {
     ++m_attempts;
+    m_isDeferred = outcome == SendOutcome::Deferred;
     if (outcome == SendOutcome::Doubtful) {
         m_pause.Start(kPauseAfterDoubt);
         return ++m_doubts < (isEmergency ? kMaxEmergencyDoubts : kMaxDoubts);
     }
-    if (outcome == SendOutcome::PutOff) {
+    if (outcome == SendOutcome::PutOff || m_isDeferred) {
         m_pause.Start(pause);
         return true;
     }

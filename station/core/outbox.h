@@ -9,6 +9,7 @@ enum class SendOutcome {
     NotReady,   ///< The sender could not even try; the message is not to blame.
     Refused,    ///< It has certainly not gone out.
     PutOff,     ///< Refused by a service that is overloaded, whatever the message.
+    Deferred,   ///< Put off by a mail server, perhaps for the recipient's sake: goes behind all others.
     Doubtful,   ///< It may have gone out, or was judged for good: worth one more attempt, an emergency four.
     Unsendable, ///< No further attempt can help.
 };
@@ -20,8 +21,10 @@ public:
     bool AllowsRetryAfter(SendOutcome outcome, bool isEmergency, quint64 sentByNow, std::chrono::milliseconds pause);
     /// For a message of several parts, each of which has attempts of its own.
     void BeginNextPart() { m_attempts = m_refusals = m_doubts = 0; }
+    void WaitAnew(std::chrono::milliseconds pause) { m_pause.Start(pause); }
 
     int Attempts() const { return m_attempts; }
+    bool IsDeferred() const { return m_isDeferred; }
     bool IsTooOld() const { return m_lifetime.IsExpired(); }
     std::chrono::milliseconds Age() const { return m_lifetime.GetElapsed(); }
     std::chrono::milliseconds TimeToNextAttempt() const { return m_pause.TimeToExpiry(); }
@@ -34,6 +37,7 @@ private:
     int m_attempts = 0;
     int m_refusals = 0;
     int m_doubts = 0;
+    bool m_isDeferred = false;
     quint64 m_sentBefore = 0;
 };
 
@@ -95,11 +99,13 @@ public:
                 m_giveUp(entry.message);
             return isTooOld;
         });
+        // The mails to a full mailbox are deferred every minute, and must not hold up those to other people.
         const auto rank = [this](const Entry& entry) {
-            return TimeToAttempt(entry) > 0ms ? 0 : 1 + int{entry.message.isEmergency != m_isOthersTurn};
+            return std::tuple(TimeToAttempt(entry) <= 0ms, entry.message.isEmergency != m_isOthersTurn,
+                              !entry.history.IsDeferred());
         };
         const auto due = std::ranges::max_element(m_waiting, {}, rank);
-        if (due == m_waiting.end() || rank(*due) == 0)
+        if (due == m_waiting.end() || TimeToAttempt(*due) > 0ms)
             return std::nullopt;
         Entry entry = std::move(*due);
         m_waiting.erase(due);
@@ -121,6 +127,17 @@ public:
             m_waiting.push_back(std::move(entry));
         else
             m_giveUp(entry.message);
+    }
+
+    /// Lets the deferred messages that `isLike` picks wait as long as one that is deferred now. The first of them will
+    /// then ask for all.
+    void PutOffDeferred(const std::function<bool(const Message&)>& isLike)
+    {
+        const std::lock_guard lock(m_mutex);
+        for (Entry& entry : m_waiting) {
+            if (entry.history.IsDeferred() && isLike(entry.message))
+                entry.history.WaitAnew(m_pause);
+        }
     }
 
     /// How long the sender may sleep unless a message is pushed.

@@ -51,6 +51,12 @@ void CMailSendQueue::Run(const std::stop_token& stop)
     while (!stop.stop_requested()) {
         if (auto mail = m_waiting.TakeDue()) {
             const SendOutcome outcome = Deliver(mail->message, stop);
+            // If each mail to a full mailbox asked every minute, the server might soon refuse the station altogether.
+            if (outcome == SendOutcome::Deferred && mail->history.IsDeferred()) {
+                m_waiting.PutOffDeferred([&to = mail->message](const auto& other) {
+                    return other.address == to.address && other.wayGuid == to.wayGuid;
+                });
+            }
             m_waiting.Settle(std::move(*mail), outcome);
         } else {
             m_thread.Wakeup().WaitFor(m_waiting.TimeToNextDue());
@@ -68,7 +74,7 @@ SendOutcome CMailSendQueue::Deliver(const s_SendingMessageContentAndStatus& mail
     } catch (const ECSmtp& error) {
         qWarning("Error: %s.", error.what());
         m_log.AppendText(QString("\r\nпопытка отправить не удалась\r\n%1\r\n").arg(error.what()));
-        return error.IsTemporary() ? SendOutcome::Refused : SendOutcome::Doubtful;
+        return error.Outcome();
     }
     m_log.AppendText(QString("(## %1 << %2)").arg(mail.address, mail.text).replace("\r\n", "<RN>") + "\r\n");
     m_results.Push({mail.uid, kSendHandedToMail});

@@ -44,7 +44,7 @@ constexpr Step kQuit{221, ECSmtp::QuitRefused};
 
 constexpr quint16 kDefaultPort = 25;
 constexpr int kAuthenticationRequired = 530;
-constexpr int kTemporaryRefusal = 4; ///< The first digit.
+constexpr int kTemporaryRefusal = 4; ///< The first digit. Whoever sends much at once gets it too.
 
 } // namespace
 
@@ -169,7 +169,7 @@ void CSmtp::Transmit(const MailMessage& message)
         Exchange(kEndOfData, "\r\n.");
     } catch (const ECSmtp& error) {
         // Without a reply the server may still have taken the mail.
-        throw error.GetCode() == ECSmtp::BodyRefused ? error : ECSmtp(error.GetCode(), false);
+        throw error.GetCode() == ECSmtp::BodyRefused ? error : ECSmtp(error.GetCode(), SendOutcome::Doubtful);
     }
 }
 
@@ -197,7 +197,8 @@ void CSmtp::ReceiveAndCheckReply(const Step& step)
     m_lastReply = m_connection.ReadReply(step.replyTimeout);
     qCDebug(smtpTrace) << "received" << m_lastReply.text;
     if (m_lastReply.code != step.expectedCode)
-        throw ECSmtp(step.error, m_lastReply.code / 100 == kTemporaryRefusal);
+        throw ECSmtp(step.error,
+                     m_lastReply.code / 100 == kTemporaryRefusal ? SendOutcome::Deferred : SendOutcome::Doubtful);
 }
 
 QByteArray CSmtp::LastChallenge() const

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "station/core/outbox.h"
+
 #include <exception>
 
 /// Why a mail did not leave.
@@ -40,18 +42,19 @@ public:
         NoKnownAuthMethod = 417,
     };
 
-    explicit ECSmtp(Code code) : ECSmtp(code, IsConnectionTrouble(code)) {}
-    ECSmtp(Code code, bool temporary) : m_code(code), m_temporary(temporary) {}
+    explicit ECSmtp(Code code) : ECSmtp(code, IsConnectionTrouble(code) ? SendOutcome::Refused : SendOutcome::Doubtful)
+    {
+    }
+    ECSmtp(Code code, SendOutcome outcome) : m_code(code), m_outcome(outcome) {}
 
     static const char* ErrorText(Code code);
     Code GetCode() const { return m_code; }
-    /// The mail has not left, and the same attempt may succeed later.
-    bool IsTemporary() const { return m_temporary; }
+    SendOutcome Outcome() const { return m_outcome; }
     const char* what() const noexcept override { return ErrorText(m_code); }
 
 private:
     static bool IsConnectionTrouble(Code code);
 
     Code m_code;
-    bool m_temporary;
+    SendOutcome m_outcome;
 };

@@ -63,6 +63,14 @@ TEST_F(OutboxTest, WhatIsRefusedThreeTimesWhileOthersPassIsGivenUp)
     EXPECT_THAT(givenUp, ElementsAre(1));
 }
 
+TEST_F(OutboxTest, WhatAMailServerDefersHoldsUpNoOther)
+{
+    box.Push({1});
+    TryAll(0s, {{1, SendOutcome::Deferred}});
+    box.Push({2});
+    EXPECT_THAT(TryAll(16s, {{1, SendOutcome::Sent}, {2, SendOutcome::Sent}}), ElementsAre(2, 1));
+}
+
 TEST_F(OutboxTest, WhatMayHaveGoneOutIsTriedOnceMoreAMinuteLater)
 {
     box.Push({1});

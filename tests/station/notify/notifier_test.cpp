@@ -430,6 +430,39 @@ TEST_F(NotifierTest, AMailServerThatComesBackWithinTheHourGetsTheMail)
     EXPECT_TRUE(StatusBecomes(kSendHandedToMail));
 }
 
+TEST_F(NotifierTest, AMailServerThatLimitsTheRateGetsEachMailInTheEnd)
+{
+    const QUuid way = MailWay();
+    notifier.Send({way, "late", kAddress});
+    for (int others = 0; others < 5; ++others) {
+        smtp.scripted["MAIL"] = "450 too many messages";
+        clock.Advance(61s);
+        ASSERT_TRUE(WaitFor([&] { return notifier.SmtpLog().Text().count("не удалась") > others; }));
+        smtp.scripted.clear();
+        notifier.Send({way, "prompt", kAddress});
+        ASSERT_TRUE(RunUntil([&] { return CountWith(kSendHandedToMail) > others; }));
+    }
+    clock.Advance(61s);
+    EXPECT_TRUE(RunUntil([&] { return CountWith(kSendHandedToMail) == 6; }));
+}
+
+TEST_F(NotifierTest, AFullMailboxIsTriedOnceAMinuteHoweverManyMailsWaitForIt)
+{
+    const QUuid way = MailWay();
+    smtp.scripted["RCPT"] = "452 mailbox full";
+    for (int mail = 0; mail < 3; ++mail)
+        notifier.Send({way, "Тревога", kAddress});
+    ASSERT_TRUE(WaitFor([&] { return notifier.SmtpLog().Text().count("не удалась") == 3; }));
+    clock.Advance(61s);
+    ASSERT_TRUE(WaitFor([&] { return notifier.SmtpLog().Text().count("не удалась") == 4; }));
+
+    smtp.scripted.clear();
+    RunEventsFor(200ms);
+    EXPECT_EQ(smtp.mails.size(), 0u);
+    clock.Advance(61s);
+    EXPECT_TRUE(WaitFor([&] { return smtp.mails.size() == 3; }));
+}
+
 TEST_F(NotifierTest, ADatabaseThatTakesNoRowHoldsNoAlarmBack)
 {
     const QUuid way = MailWay();
