@@ -166,7 +166,7 @@ Status MakeFolders(const QString& path)
     return {};
 }
 
-bool IsAnswering(const QString& folder)
+bool IsAnswering(const QString& folder, std::chrono::seconds patience)
 {
     std::packaged_task<void()> look([name = QFile::encodeName(folder)] {
         // Unlike a file's properties, this is never answered from a cache.
@@ -175,7 +175,7 @@ bool IsAnswering(const QString& folder)
     });
     const std::future<void> answer = look.get_future();
     std::thread(std::move(look)).detach();
-    if (answer.wait_for(std::chrono::seconds(1)) == std::future_status::ready)
+    if (answer.wait_for(patience) == std::future_status::ready)
         return true;
     LeaveLibrariesUpAtExit();
     return false;

@@ -5,6 +5,8 @@
 #include <QByteArray>
 #include <QString>
 
+#include <chrono>
+
 class QFileDevice;
 
 namespace platform {
@@ -47,9 +49,12 @@ Status ReserveBlocks(const QString& path, qint64 size);
 /// Creates a folder with all its parents. One that exists is fine.
 Status MakeFolders(const QString& path);
 
-/// False when nothing answers for the folder within a second, as on a share whose server is off. Whoever touches it
-/// then hangs until the server is back.
-bool IsAnswering(const QString& folder);
+/// How long a worker should wait for an answer: the disk may be asleep.
+constexpr std::chrono::seconds kDiskWakeUpTime{30};
+
+/// False when nothing answers for the folder in time, as on a share whose server is off. Whoever touches it then hangs
+/// until the server is back.
+bool IsAnswering(const QString& folder, std::chrono::seconds patience = std::chrono::seconds(1));
 
 /// False while some process holds a lock on the file, as the database engine does.
 bool IsFileUnlocked(const QString& path);

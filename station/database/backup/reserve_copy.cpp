@@ -61,6 +61,8 @@ Status DB_CopyDatabaseFileToDatedFolder(const ReserveCopyJob& job, const std::st
 {
     if (job.folder.isEmpty())
         return Failure{"Не задана папка для резервных копий"};
+    if (!platform::IsAnswering(job.folder, platform::kDiskWakeUpTime))
+        return Failure{job.folder + ": диск или сервер не отвечает"};
     const QDir folder(job.folder);
     const QString draft = folder.absoluteFilePath("Zorvan2.unfinished");
     const auto cleanUp = qScopeGuard([&] { QFile::remove(draft); });
@@ -119,6 +121,9 @@ void ReserveCopier::CopyNow()
 {
     const s_ProgramSettings& settings = m_state.m_settings;
     if (!settings.m_rescopy_bOn || !m_state.IsServer())
+        return;
+    // The one under way may have begun shortly before the full hour, or at the first of two clicks.
+    if (IsBusy() && settings.m_nextReserveCopy.secsTo(platform::LocalNow()) < kSecondsPerHour)
         return;
     Schedule();
     if (IsBusy()) {

@@ -36,7 +36,7 @@ public:
     void Schedule();
     /// For the station's timer.
     void CopyIfDue();
-    /// Starts a copy, unless copying is switched off or this is not the server. Fails while one is under way.
+    /// Starts a copy, unless copying is off, this is not the server or one is under way. Fails when that hangs.
     void CopyNow();
     bool IsBusy() const { return m_worker != nullptr; }
 

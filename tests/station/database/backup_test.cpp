@@ -245,14 +245,16 @@ TEST_F(ReserveCopyTest, CopiesGoOnAfterTheClockWasSetBackAndClearAwayTheDraftOfA
                 testing::UnorderedElementsAre(backupUnderWay, oldCopies[1], "Zorvan2.fdb#2029y_05m_06d_15h_00m_00s"));
 }
 
-TEST_F(ReserveCopyTest, ACopyThatDoesNotEndIsAnnouncedAtEveryFullHour)
+TEST_F(ReserveCopyTest, ACopyIsToldOfWhenItHangsAndNotAtASecondClick)
 {
     copier.CopyNow(); // Its end would take an event loop.
-    for (int hour = 1; hour <= 2; ++hour) {
-        clock.Skip(1h);
-        copier.CopyIfDue();
-        EXPECT_EQ(failures.size(), hour);
-    }
+    copier.CopyNow();
+    clock.Skip(1h);
+    copier.CopyIfDue();
+    EXPECT_EQ(failures.size(), 0);
+    clock.Skip(1h);
+    copier.CopyIfDue();
+    EXPECT_EQ(failures.size(), 1);
 }
 
 TEST_F(ReserveCopyTest, OnlyTheServerCopiesAndOnlyWhenSwitchedOn)
