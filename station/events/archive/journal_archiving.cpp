@@ -81,7 +81,8 @@ std::vector<MessageIdRange> RangesToMove(const Cut& cut)
 /// True when the file had to go into the default folder.
 Result<bool> CreateInLogFolder(SavedJournalWriter& file, const QString& name, const ArchiveOrder& order)
 {
-    if (!order.folder.isEmpty() && file.Create(order.folder, name, order.workstation))
+    if (!order.folder.isEmpty() && platform::IsAnswering(order.folder, platform::kDiskWakeUpTime) &&
+        file.Create(order.folder, name, order.workstation))
         return false;
     Status made = platform::MakeFolders(order.defaultFolder);
     if (made)
