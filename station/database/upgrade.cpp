@@ -243,7 +243,7 @@ Status DB_SafetyCopyBeforeUpgrade(StationState& state, OperatorInterface& ui, Re
     if (Status closed = CloseOnceAlone(db, ui); !closed)
         return closed;
     const MessageHold hold(state);
-    const auto banner = ui.ShowBanner("Обработка базы данных.\r\nТревоги ждут её конца");
+    const auto banner = ui.ShowBanner("Обработка базы данных.\r\nНовые тревоги появятся после неё");
     const Status secured = SecureClosedFile(db.Location().path, rebuild, halfUpgraded);
     const Status reopened = TryDatabase([&] { db.Reopen(); });
     return secured ? reopened : secured;
