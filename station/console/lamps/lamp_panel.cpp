@@ -309,8 +309,8 @@ bool CNewLampDialog::ComeBack()
     const bool wasAway = std::exchange(m_aside, false) || isMinimized();
     if (wasAway)
         showNormal();
-    // Where its monitor has been switched off, many a desktop leaves only a strip of it on the screen. Without that, it
-    // was the operator who pushed it over the edge.
+    // When its monitor is switched off, many a desktop leaves only a strip of the panel on the screen. When none was,
+    // the operator has pushed it over the edge himself.
     const bool monitorGone = std::exchange(m_monitorGone, false);
     const bool wasLost = monitorGone && isVisible() && !QGuiApplication::screenAt(geometry().center());
     if (wasLost) {

@@ -95,7 +95,7 @@ void DropKeyConstraints(Database& db)
         select trim(RDB$RELATION_NAME), trim(RDB$CONSTRAINT_NAME) from RDB$RELATION_CONSTRAINTS
         where RDB$INDEX_NAME is not null and RDB$RELATION_NAME not starting with 'RDB$' order by RDB$CONSTRAINT_TYPE)";
     const QString drop = R"(alter table "%1" drop constraint "%2")";
-    // One that a procedure of the station's own depends on may stay: mostly it belongs to a table of its own.
+    // A key stays if a procedure needs it that somebody has added. Mostly its table is an added one too.
     for (const Row& key : db.Query(kKeys))
         std::ignore = TryDatabase([&] { db.Execute(drop.arg(key.Text(0), key.Text(1))); });
 }

@@ -28,7 +28,7 @@ void ImeiRecorder::Commit()
     const std::size_t count = lists.size();
     Database& db = m_context.state.m_db;
     const Status committed = TryTransaction(db, [&] {
-        // An object that a workstation is just changing does not keep the others from it.
+        // One that a workstation is just changing fails alone.
         std::erase_if(lists, [&db](const auto& entry) { return !StoreObjectImeis(db, entry.first, entry.second); });
     });
     if (!committed)

@@ -183,7 +183,8 @@ void ConvertClientMessageText(Database& db)
     DB_DropField(db, "OBJZ_SMSR5T", "SMSR5T_TEXT");
 }
 
-/// Moves the columns that the old table has. False for a table that is already in use: it is never mixed with old rows.
+/// Moves the columns that the old table has. False when there is none, or the new one is already in use: that is never
+/// mixed with old rows.
 bool MoveRows(Database& db, const QString& oldTable, const QString& newTable, const QStringList& columns)
 {
     if (!DB_TableExists(db, oldTable) || !DB_TableIsEmpty(db, newTable))
