@@ -74,7 +74,9 @@ Status PrepareServer(quint16 port, const DatabaseAccount& account)
     // A server that finds its port taken just keeps waiting for it.
     if (!IsPortFree(port))
         return Failure{
-            QString("Порт %1 занят другой программой. Остановите её или задайте другой порт базы данных.").arg(port)};
+            QString("Порт %1 занят другой программой, обычно системной службой Firebird. Её отключает команда\n"
+                    "sudo systemctl disable --now firebird3.0")
+                .arg(port)};
 
     const QString config = QString("RemoteServicePort = %1\nRemoteBindAddress = 0.0.0.0\nSecurityDatabase = \"%2\"\n")
                                .arg(QString::number(port), UsersFile());
