@@ -60,7 +60,7 @@ void RemoveOldestCopies(QDir folder, const QString& newest, int copiesToKeep)
 Status DB_CopyDatabaseFileToDatedFolder(const ReserveCopyJob& job, const std::stop_token& stop)
 {
     if (job.folder.isEmpty())
-        return Failure{"Не задана папка для резервных копий"};
+        return Failure{"Не задана папка для резервных копий, или указан путь Windows. Выберите папку кнопкой \"...\""};
     if (!platform::IsAnswering(job.folder, platform::kDiskWakeUpTime))
         return Failure{job.folder + ": диск или сервер не отвечает"};
     const QDir folder(job.folder);
