@@ -100,9 +100,11 @@ void SendFailures::TellOfLosses()
         m_operator.Notify({QString("Способ отправки \"%1\" не отправил сообщение.\n"
                                    "Выберите для него другого провайдера СМС.")
                                .arg(way)});
+    // The report's window opens with object 1 as its only one.
     if (std::exchange(m_hasLosses, false))
         m_operator.Notify({"Некоторые СМС или письма не отправлены.\n"
-                           "Какие именно, показывает отчёт по отправленным СМС."});
+                           "Какие именно, показывает «Гибкий отчёт»: снимите в нём отметку «Учесть номер объекта» и "
+                           "нажмите «ОТЧЁТ по отправленным СМС»."});
 }
 
 void SendFailures::TellOfUnsentEmergencies()
