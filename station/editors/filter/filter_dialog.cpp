@@ -6,6 +6,7 @@
 #include "station/widgets/prompts.h"
 
 #include <QGridLayout>
+#include <QRegularExpression>
 
 namespace {
 
@@ -24,6 +25,14 @@ std::vector<DeviceCode> FilterCodes()
                          [](const DeviceCode& code) { return code.filter.groups != 0; });
     std::ranges::stable_sort(codes, {}, [](const DeviceCode& code) { return code.filter.groups; });
     return codes;
+}
+
+/// Of "130 131", "130;131" or "100–199" the filter would read the first number alone.
+QString AsNumberList(QString typed)
+{
+    static const QRegularExpression kDash(R"(\s*[-–—]\s*)");
+    static const QRegularExpression kBetweenNumbers(R"((?<=\d)[^\d-]+(?=\d))");
+    return typed.replace(kDash, "-").replace(kBetweenNumbers, ",");
 }
 
 /// Fills row after row.
@@ -171,7 +180,7 @@ s_MessFilter CEnterFilterDialog::SaveFromControls() const
     filter.withCode275 = m_schedule->isChecked();
     filter.zonesOn = m_zonesOn->isChecked();
     filter.zoneOption = m_otherZones->isChecked();
-    MessFilter_SetCidTexts(filter, m_cidCodes->text(), m_cidParts->text());
+    MessFilter_SetCidTexts(filter, AsNumberList(m_cidCodes->text()), AsNumberList(m_cidParts->text()));
     return filter;
 }
 

@@ -51,6 +51,17 @@ TEST(FilterDialog, GroupButtonsChooseTheirCodesAndASaveSurvivesClosing)
     EXPECT_EQ(filter, expected);
 }
 
+TEST(FilterDialog, EveryContactIdCodeIsReadHoweverTheListIsTyped)
+{
+    CEnterFilterDialog dialog(nullptr, {});
+    for (const char* typed : {"130,131-133", "130 131 – 133", "130; 131—133", "E130, E131 -133."}) {
+        Type(dialog, "cidCodes", typed);
+        Click(dialog, "save");
+        EXPECT_EQ(dialog.Filter().cidCodes.count(), 4) << typed;
+    }
+    EXPECT_EQ(TextOf(dialog, "cidCodes"), "E130,131-133.");
+}
+
 TEST(FilterDialog, AFileReachesTheControlsOnlyAndADamagedOneNothing)
 {
     const QString path = platform::InstallationPath("night.smsftr");
