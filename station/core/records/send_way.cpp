@@ -197,6 +197,11 @@ bool m_a_IsPhoneNumber(const QString& text)
     return MatchesWhole(R"((?:7|8|\+7)?(?:\(\d+\))?\d{1,14})", text);
 }
 
+bool m_a_IsMistypedMobile(const QString& text)
+{
+    return MatchesWhole(R"((?:\+?7|8)9(?:\d{5,8}|\d{10,}))", text);
+}
+
 bool m_a_IsEmailAddress(const QString& text)
 {
     return MatchesWhole(R"([^@]+@[^@]+\.[^@.]+)", text);

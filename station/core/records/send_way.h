@@ -104,5 +104,7 @@ std::optional<s_SendWay> m_a_SendWays_ResolveWayForAddress(const s_SendWaysSetts
                                                            const QString& address, const s_SendWay& tested = {});
 
 bool m_a_IsPhoneNumber(const QString& text);
+/// A Russian mobile number with a digit too few or too many. The network may take an SMS to it, but nobody gets it.
+bool m_a_IsMistypedMobile(const QString& text);
 bool m_a_IsEmailAddress(const QString& text);
 SendType m_a_AddressKind(const QString& text);

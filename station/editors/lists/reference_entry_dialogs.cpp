@@ -47,9 +47,10 @@ bool CEnter_GBR_Dialog::Apply()
     if (m_isNew && m_data.m_a_Gbrs.contains(number))
         return Refuse(m_number, "номер ГБР уже используется");
     // The caption does not say what it is for.
-    if (!m_address->text().isEmpty() && m_a_AddressKind(m_address->text()) == SendType::None)
-        ShowInfo(this, "Вызов может не прийти. Введите телефон группы без пробелов и дефисов.");
-    m_record = {number, m_name->text(), m_address->text()};
+    const QString address = m_address->text();
+    if (!address.isEmpty() && (m_a_AddressKind(address) == SendType::None || m_a_IsMistypedMobile(address)))
+        ShowInfo(this, "Вызов может не прийти. Введите телефон группы правильно, без пробелов и дефисов.");
+    m_record = {number, m_name->text(), address};
     if (m_record.GBR_NAME.isEmpty())
         m_record.m_SetDefaultName();
     return true;

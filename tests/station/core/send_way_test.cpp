@@ -104,6 +104,14 @@ TEST(SendWay, TheMailPasswordIsHeldPacked)
     EXPECT_EQ(mail.GetPasswordText(), "");
 }
 
+TEST(SendWay, AMobileNumberWithADigitTooFewOrTooManyIsMistyped)
+{
+    for (const char* right : {"89161234567", "+79161234567", "9161234567", "84951234567", "8613812345678", "112"})
+        EXPECT_FALSE(m_a_IsMistypedMobile(right)) << right;
+    for (const char* wrong : {"8916123456", "+791612345678"})
+        EXPECT_TRUE(m_a_IsMistypedMobile(wrong)) << wrong;
+}
+
 TEST(Guid, OnlyTheStandardFormIsRead)
 {
     const QString text = "0123abcd-0000-4000-8000-00000000000f";

@@ -90,6 +90,8 @@ bool CEditListDlg_SMSHTTPSERV::Apply()
         if (!way || (way->m_sendtype == SendType::Mail) != recipient.address.contains('@'))
             ShowInfo(this, "Нет способа отправки по адресу: " + recipient.address +
                                "\n\nТелефон вводят без пробелов и дефисов. Способы задают на странице «Почта и SMS».");
+        else if (m_a_IsMistypedMobile(recipient.address))
+            ShowInfo(this, "Проверьте количество цифр в номере: " + recipient.address);
     }
     return true;
 }

@@ -155,8 +155,10 @@ private:
         ShowCurrent();
         m_windows.RedrawMainWindow();
         // Better now than at the first fire.
-        if (!m_state.IsClient() && m_emergencyOn->isChecked() && !m_a_IsPhoneNumber(m_emergencyPhone->text()))
-            TellError("МЧС может не получить СМС. Введите номер без пробелов и дефисов.");
+        const QString phone = m_emergencyPhone->text();
+        if (!m_state.IsClient() && m_emergencyOn->isChecked() &&
+            (!m_a_IsPhoneNumber(phone) || m_a_IsMistypedMobile(phone)))
+            TellError("МЧС может не получить СМС. Введите номер правильно, без пробелов и дефисов.");
     }
 
     QCheckBox* m_receiverOn = BindCheck("receiverOn", "включен", &Settings::m_IPReceiv_On);

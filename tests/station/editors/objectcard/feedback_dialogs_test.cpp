@@ -89,7 +89,7 @@ TEST(RecipientsDialog, ASavedFilterOutlivesCancelAndAnUnknownWayBecomesTheRule)
     EXPECT_EQ(props.recipients[3].wayGuid, m_a_SendWays_GetGuidOfDefaultWay(ways, e_defaultness_byAddress));
 }
 
-TEST(RecipientsDialog, TellsOfAWayThatIsSwitchedOffAndNotOfAMailServerWithAShortName)
+TEST(RecipientsDialog, TellsOfASwitchedOffWayAndAMistypedNumberAndNotOfAMailServerWithAShortName)
 {
     s_SendWaysSetts ways;
     const QUuid way = m_a_SendWays_AddUserWay(ways);
@@ -109,6 +109,12 @@ TEST(RecipientsDialog, TellsOfAWayThatIsSwitchedOffAndNotOfAMailServerWithAShort
             script.Message("Нет способа отправки по адресу: ops@mailhost");
         Click(dialog, "ok");
     }
+    ways[way].SetIsOn(true);
+    ways[way].m_sendtype = SendType::Sms;
+    CEditListDlg_SMSHTTPSERV dialog(nullptr, props, ways);
+    Type(dialog, "address1", "8916123456");
+    script.Message("количество цифр в номере: 8916123456");
+    Click(dialog, "ok");
 }
 
 } // namespace
