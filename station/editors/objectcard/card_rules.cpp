@@ -3,6 +3,7 @@
 #include "station/core/records/event_code_dict.h"
 #include "station/core/rights/operator_record.h"
 #include "station/core/rights/permission.h"
+#include "station/core/text/text_helpers.h"
 #include "station/events/reports/table_text.h"
 #include "station/objects/objects_list.h"
 #include "station/objects/reference/device_types.h"
@@ -128,7 +129,8 @@ QString FireMonPositionText(const s_ObjFireMonProps& object)
 
 Status SetFireMonPosition(s_ObjFireMonProps& object, const QString& text)
 {
-    const QStringList pieces = text.split(QRegularExpression("[, ]"), Qt::SkipEmptyParts);
+    // A map on the web may copy 55°45'20.9"N 37°37'03.6"E, of which only the degrees would be sent.
+    const QStringList pieces = AsTyped(text).split(QRegularExpression(R"([, ]|°(?=\d))"), Qt::SkipEmptyParts);
     if (pieces.size() > 2)
         return Failure{"задайте широту и долготу двумя числами с точкой, например 55.75, 37.62"};
     object.FIREMON_LATITUDE = NumberTextForExport(pieces.value(0));

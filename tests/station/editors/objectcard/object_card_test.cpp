@@ -154,7 +154,7 @@ TEST_F(ObjectCard, EverythingTypedIsInTheDatabaseAndComesBackUnchanged)
                        {"blackUsers", "5"},
                        {"technician", "9"},
                        {"partitionCount", ""},
-                       {"fireMonPosition", "55.75, 37.62"},
+                       {"fireMonPosition", "55.75°N, 37.62°E"},
                        {"rescueFireText", " Пожар "}});
         Find<QPlainTextEdit>(card, "description").setPlainText("Вход со двора.\nКлючи у сторожа.");
         PressKey(Find(card, "description"), Qt::Key_Escape);
@@ -259,6 +259,8 @@ TEST_F(ObjectCard, ARefusedCardChangesNothing)
         {"technician", "0", "задайте номер техника от 1 до 32"},
         {"partitionCount", "17", "задайте количество разделов от 0 до 16"},
         {"fireMonPosition", "55,75 37,62", "широту и долготу"},
+        {"fireMonPosition", "55°45'20.9\"N 37°37'03.6\"E", "широту и долготу"},
+        {"fireMonPosition", "55°\u00A045' 37°\u00A037'", "широту и долготу"},
         {"commonZones", "1 2", "перечислите общие зоны"},
         {"commonZones", "17", "перечислите общие зоны"},
         {"joinedObjects", "101,102,103,104", "не больше трёх"},
