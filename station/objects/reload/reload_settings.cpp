@@ -124,6 +124,13 @@ void Reload_Operators(ReloadPass& pass)
         else if (number)
             operators[quint16(*number)] = ReadOperator(row, *number);
     });
+    // Whoever is at work here has at once the rights that a chief gives him at another workstation. Somebody else may
+    // have got his number, and before the login only the number is known.
+    for (s_OperatorRecord* atWork : {&pass.state.m_curOperator, &pass.state.m_configuratorOperator}) {
+        const auto found = operators.find(atWork->number);
+        if (found != operators.end() && found->second.name == atWork->name)
+            *atWork = found->second;
+    }
 }
 
 void Reload_SendWays(ReloadPass& pass)

@@ -201,6 +201,20 @@ TEST_F(ReloadTest, ServerAndClientTakeTheirOwnShareOfRightsAndSettings)
     EXPECT_EQ(client.data.m_IndicForCli.modemOn, 1);
 }
 
+TEST_F(ReloadTest, AnOperatorAtWorkHasHisNewRightsAtOnce)
+{
+    const auto grant = [&](quint32 rights) {
+        Put("OPERS", "OPERID", "OPERID, NAME, RIGHTS_32SET", {7, "Ольга", SqlMask(rights)});
+        server.Reload();
+    };
+    grant(J_viewonly);
+    server.state.m_curOperator = data.m_a_Operators.at(7);
+    server.state.m_configuratorOperator = {.number = 7}; // Has not logged in.
+    grant(J_quiting | C_come_in);
+    EXPECT_EQ(server.state.m_curOperator.rights, J_quiting | C_come_in);
+    EXPECT_EQ(server.state.m_configuratorOperator.rights, kDefaultOperatorRights);
+}
+
 TEST_F(ReloadTest, StoredValuesAreBroughtIntoRange)
 {
     server.AddObject({12, 1});
