@@ -103,9 +103,9 @@ s_SendWay CSmsOrMailWay_Dialog::Way() const
     way.m_sms_setts.m_userpass = m_smsPassword->text();
 
     way.m_mail_setts.m_mailsets_SMTP_SECURITY_TYPE = CheckedValue<SmtpSecurity>(m_security);
-    way.m_mail_setts.m_MailServer = m_mailServer->text();
+    way.m_mail_setts.m_MailServer = m_mailServer->text().trimmed();
     way.m_mail_setts.m_MailPort = quint16(m_mailPort->Clamped());
-    way.m_mail_setts.m_MailLogin = m_mailLogin->text();
+    way.m_mail_setts.m_MailLogin = m_mailLogin->text().trimmed();
     way.m_mail_setts.m_MailSubject = m_mailSubject->text();
     return way;
 }

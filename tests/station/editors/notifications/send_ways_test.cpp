@@ -119,9 +119,9 @@ TEST_F(SendWaysTest, ATestMailUsesTheUnsavedSettingsAndCancelLeavesNoTrace)
     script.Dialog([&](QWidget& editor) {
         Click(editor, "mail");
         Click(editor, "securityOff");
-        Type(editor, "mailServer", "localhost");
+        Type(editor, "mailServer", "localhost ");
         Type(editor, "mailPort", QString::number(server.Port()));
-        Type(editor, "mailLogin", server.login);
+        Type(editor, "mailLogin", server.login + ' ');
         Click(editor, "mailPassword");
         Type(editor, "testAddress", "guard@example");
         Click(editor, "testMail");
