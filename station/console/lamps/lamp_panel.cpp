@@ -13,6 +13,7 @@
 #include <QIcon>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QScreen>
 
 #include <algorithm>
 
@@ -97,7 +98,10 @@ CNewLampDialog::CNewLampDialog(MessageProcessor& processor, QWidget* parent)
     connect(&journal, &Journal::LampsChanged, this, &CNewLampDialog::CNewLampDialog_RepaintLamps);
     // The journal's group filter also decides which lamps are shown.
     connect(&journal.Rows(), &JournalRowArray::RowsReset, this, &CNewLampDialog::CNewLampDialog_RepaintLamps);
-    connect(qApp, &QGuiApplication::screenRemoved, this, [this] { m_monitorGone = true; });
+    const auto noteMonitorGone = [this] { m_monitorGone = true; };
+    connect(qApp, &QGuiApplication::screenRemoved, this, noteMonitorGone);
+    // When a smaller monitor takes the place of the only one, Qt may keep the screen.
+    connect(screen(), &QScreen::geometryChanged, this, noteMonitorGone);
     m_cursorTimer.StartOnBeat(kCursorPeriod);
     m_blinkTimer.StartOnBeat(kBlinkRepaintPeriod);
 }

@@ -298,6 +298,10 @@ TEST_F(LampPanelTest, AClosedMinimisedOrLostPanelComesBack)
     EXPECT_FALSE(panel.ComeBack()) << "the operator pushed it there";
     emit qApp->screenRemoved(panel.screen());
     EXPECT_TRUE(panel.ComeBack() && panel.screen()->geometry().contains(panel.geometry()));
+
+    panel.move(panel.screen()->geometry().bottomRight() - QPoint(20, 20));
+    emit panel.screen()->geometryChanged(panel.screen()->geometry());
+    EXPECT_TRUE(panel.ComeBack()) << "its monitor has become smaller";
 }
 
 TEST(LampGrid, APointLeadsBackToItsSlotAcrossTheGroupGaps)
