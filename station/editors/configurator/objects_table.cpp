@@ -123,7 +123,7 @@ void ObjectsTable::keyPressEvent(QKeyEvent* event)
 
 void ObjectsTable::wheelEvent(QWheelEvent* event)
 {
-    if (const int turn = event->angleDelta().y(); turn != 0 && !event->modifiers())
-        setTopRow(topRow() + (turn < 0 ? kRowsPerNotch : -kRowsPerNotch));
+    if (!event->modifiers())
+        setTopRow(topRow() + TakeNotches(*event) * kRowsPerNotch);
     event->accept();
 }

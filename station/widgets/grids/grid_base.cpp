@@ -10,6 +10,7 @@
 #include <QPainterPath>
 #include <QScopedValueRollback>
 #include <QScrollBar>
+#include <QWheelEvent>
 
 #include <algorithm>
 
@@ -251,6 +252,18 @@ void GridBase::SetScrolledMark(bool shown)
 int GridBase::ScrollableRows() const
 {
     return model() ? model()->rowCount() : 0;
+}
+
+int GridBase::TakeNotches(const QWheelEvent& event)
+{
+    const int turn = -event.angleDelta().y();
+    // A piece that is left over must not swallow the first notch back.
+    if (turn * m_wheelTurn < 0)
+        m_wheelTurn = 0;
+    m_wheelTurn += turn;
+    const int notches = m_wheelTurn / QWheelEvent::DefaultDeltasPerStep;
+    m_wheelTurn %= QWheelEvent::DefaultDeltasPerStep;
+    return notches;
 }
 
 void GridBase::updateGeometries()

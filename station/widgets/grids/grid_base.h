@@ -43,6 +43,8 @@ protected:
     /// How many rows may become the top one.
     virtual int ScrollableRows() const;
     virtual void CornerMouseEvent(Corner corner, const QMouseEvent& event) = 0;
+    /// By how many notches the wheel has turned towards the last row. A touchpad sends a notch in many small pieces.
+    int TakeNotches(const QWheelEvent& event);
 
     void updateGeometries() override;
     void scrollContentsBy(int dx, int dy) override;
@@ -64,6 +66,7 @@ private:
     QWidget* m_bottomCorner;
     QFont m_cellFont;
     int m_topRow = 0;
+    int m_wheelTurn = 0; ///< Less than a notch.
     bool m_layingOut = false;
     bool m_scrolledMark = true;
 };

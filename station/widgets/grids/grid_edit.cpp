@@ -364,10 +364,9 @@ void CGridEditVyx::mouseMoveEvent(QMouseEvent* event)
 
 void CGridEditVyx::wheelEvent(QWheelEvent* event)
 {
-    const int turn = event->angleDelta().y();
-    const bool scrolls = m_wheelScrolls && turn != 0 && !event->modifiers() && !event->buttons();
+    const bool scrolls = m_wheelScrolls && event->angleDelta().y() != 0 && !event->modifiers() && !event->buttons();
     if (scrolls)
-        ScrollRows(turn < 0 ? 1 : -1);
+        ScrollRows(TakeNotches(*event));
     event->setAccepted(scrolls);
 }
 

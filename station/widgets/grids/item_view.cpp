@@ -164,8 +164,7 @@ void QtLikeQAbstractItemView::wheelEvent(QWheelEvent* event)
 {
     m_stillness.Hold();
     const int step = event->modifiers().testFlag(Qt::ControlModifier) ? visibleRowCount() : 1;
-    if (const int turn = event->angleDelta().y(); turn != 0)
-        setTopRow(topRow() + (turn < 0 ? step : -step));
+    setTopRow(topRow() + TakeNotches(*event) * step);
     event->accept();
 }
 

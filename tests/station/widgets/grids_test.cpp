@@ -132,6 +132,11 @@ TEST_F(ItemView, ReportsPressesKeysAndWheel)
     EXPECT_EQ(FirstRowShown(), 0);
     TurnWheel(view, 1, Qt::ControlModifier);
     EXPECT_EQ(FirstRowShown(), view.visibleRowCount());
+    for (const int piece : {-90, 30, 30, 30, 30}) {
+        QWheelEvent touchpad({1, 1}, {}, {}, {0, piece}, {}, {}, Qt::ScrollUpdate, false);
+        QApplication::sendEvent(view.viewport(), &touchpad);
+    }
+    EXPECT_EQ(FirstRowShown(), view.visibleRowCount() - 1);
 
     view.setCurrentRow(100);
     EXPECT_FALSE(view.currentIndex().isValid());
