@@ -118,6 +118,11 @@ QLineEdit* MakeEdit(const QString& name, int maxLength, const QString& text)
     if (maxLength > 0)
         edit->setMaxLength(maxLength);
     edit->setText(text);
+    // What is copied from a table or a letter often ends in a line end. Nobody sees it here, and no server knows it.
+    QObject::connect(edit, &QLineEdit::textEdited, edit, [edit](const QString& typed) {
+        if (typed.endsWith('\n'))
+            edit->setText(typed.trimmed());
+    });
     return edit;
 }
 

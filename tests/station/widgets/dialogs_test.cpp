@@ -11,6 +11,8 @@
 #include "tests/support/windows/screenshot.h"
 
 #include <QApplication>
+#include <QClipboard>
+#include <QLineEdit>
 #include <QListView>
 #include <QMenu>
 #include <QMouseEvent>
@@ -54,6 +56,14 @@ TEST(Forms, TheWheelScrollsPastListsAndSpinFieldsWithoutChangingThem)
     EXPECT_EQ(time->time(), QTime(12, 0));
     EXPECT_EQ(delay->value(), 0);
     EXPECT_TRUE(Find(dialog, "name").hasFocus());
+}
+
+TEST(Forms, APastedLineEndIsNoPartOfAServersName)
+{
+    const std::unique_ptr<QLineEdit> edit(MakeEdit("server"));
+    QGuiApplication::clipboard()->setText("mail.example\r\n");
+    edit->paste();
+    EXPECT_EQ(edit->text(), "mail.example");
 }
 
 TEST(StationLook, StaysWhenTheDesktopChangesItsOwn)
