@@ -8,6 +8,7 @@
 #include <QFileDialog>
 #include <QFileIconProvider>
 #include <QHeaderView>
+#include <QLineEdit>
 #include <QMenu>
 #include <QPointer>
 #include <QRegularExpression>
@@ -34,6 +35,24 @@ class FileKinds : public QFileIconProvider {
     QString type(const QFileInfo& file) const override { return file.isDir() ? "Папка" : "Файл " + file.suffix(); }
 };
 
+/// Qt leaves every name with a dot as it is. The dialog that opens such files would then not show "копия 29.12.2026".
+class FileDialog : public QFileDialog {
+public:
+    using QFileDialog::QFileDialog;
+
+private:
+    void accept() override
+    {
+        const QFileInfo file(selectedFiles().value(0));
+        if (!defaultSuffix().isEmpty() && !file.isDir() &&
+            file.suffix().compare(defaultSuffix(), Qt::CaseInsensitive) != 0) {
+            auto* name = findChild<QLineEdit*>();
+            name->setText(name->text() + '.' + defaultSuffix());
+        }
+        QFileDialog::accept();
+    }
+};
+
 QString NameFilter(const FileFilter& filter)
 {
     static const QRegularExpression listedPatterns(R"(\s*\([^()]*\*[^()]*\)\s*$)");
@@ -54,7 +73,7 @@ QStringList RunFileDialog(QWidget* parent, const QString& title, const QString& 
     FileKinds kinds;
     // Qt's own dialog, unlike a desktop's, matches "*.bmp" to the "PLAN.BMP" that came on a memory stick.
     const QPointer dialog =
-        new QFileDialog(parent, title, platform::IsAnswering(start) ? start : platform::InstallationFolder());
+        new FileDialog(parent, title, platform::IsAnswering(start) ? start : platform::InstallationFolder());
     dialog->setOption(QFileDialog::DontUseNativeDialog);
     dialog->setIconProvider(&kinds); // Ignored while a desktop's own dialog would be used.
     dialog->setFileMode(mode);

@@ -244,9 +244,9 @@ TEST(FileDialogs, MatchAnyCaseAddTheExtensionAndReturnFolders)
         EXPECT_TRUE(WaitFor([&] { return table.columnWidth(0) > width; })) << "the end of a name is cut";
     });
     EXPECT_FALSE(ChooseFileToOpen(nullptr, "Открыть", folder.path(), {{"рисунки", "*.png"}}));
-    script.File(folder.filePath("PLAN.BMP")).File(folder.filePath("new")).File(folder.path());
+    script.File(folder.filePath("PLAN.BMP")).File(folder.filePath("plan 29.12")).File(folder.path());
     EXPECT_EQ(ChooseFileToOpen(nullptr, "Открыть", {}, filters), folder.filePath("PLAN.BMP"));
-    EXPECT_EQ(ChooseFileToSave(nullptr, "Сохранить", {}, filters), folder.filePath("new.bmp"));
+    EXPECT_EQ(ChooseFileToSave(nullptr, "Сохранить", {}, filters), folder.filePath("plan 29.12.bmp"));
     EXPECT_EQ(ChooseFolderDialog(nullptr, {}), folder.path() + '/');
 }
 
