@@ -47,7 +47,8 @@ Result<Json::Value> ReadExportFile(const QString& path)
     const auto text = platform::ReadFile(path);
     if (!text)
         return Failure{"Не удалось чтение из файла"};
-    auto root = ParseJson(*text);
+    // An editor may have saved it as UTF-8, which would otherwise garble every name.
+    auto root = ParseJson(*text, text->isValidUtf8() ? JsonEncoding::Utf8 : JsonEncoding::Cp1251);
     if (root)
         return root;
     return Failure{root.Reason().isEmpty() ? "Не удалось разобрать json из файла (2)"

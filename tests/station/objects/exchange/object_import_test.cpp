@@ -1,3 +1,4 @@
+#include "common/text/cp1251.h"
 #include "platform/storage/files.h"
 #include "platform/storage/installation.h"
 #include "station/database/maintenance.h"
@@ -49,6 +50,8 @@ TEST(ObjectImportTest, ExportOfTheImportedObjectsEqualsTheFile)
     target.Reload();
 
     ASSERT_TRUE(Import(target, file));
+    EXPECT_EQ(Export(target), file);
+    ASSERT_TRUE(Import(target, FromCp1251(file).toUtf8())) << "as some editors save it";
     EXPECT_EQ(Export(target), file);
     EXPECT_EQ(target.Object({20, 1})->m_ParentObject, (s_ObjAddr{12, 1}));
     EXPECT_EQ(target.data.m_Objects.m_a_ObjTimers_GetRawPtr({12, 1})->Intervals(), kSampleIntervals);
