@@ -64,10 +64,12 @@ struct ObjectTick {
             return;
         }
         const auto [due, newlyDue] = interval.Poll(true, now);
-        if (newlyDue)
+        if (newlyDue || (due && object.Has(ObjectLiveFlag::LossIsOld))) {
+            object.Set(ObjectLiveFlag::LossIsOld, false);
             Raise(lost);
-        else if (due && object.Has(ObjectOption::RepeatPeriodicAlarms))
+        } else if (due && object.Has(ObjectOption::RepeatPeriodicAlarms)) {
             Raise(lost, !repeatsNeedAcknowledgement);
+        }
     }
 
     void WatchDisarmDelay()
@@ -130,9 +132,13 @@ void CZorvanNView_ticktimers(CZV3ObjectsList& objects, const s_ProgramSettings& 
     auto now = platform::MonotonicNow();
     objects.ForEach([&](s_ObjAddr key, CObjectCondition& object, s_ObjTimers& timers) {
         if (object.bObjectIsIgnored) {
-            // It may be silent, and gets a whole period to report once it is connected again.
+            // It may be silent, and gets a whole period to report once it is connected again. Then a loss from before
+            // is reported anew; whoever was told of it, such as the fire service, still waits for its end.
             timers.test.CheckDue(false, false, now);
             timers.protection.CheckDue(false, false, now);
+            const bool wasLost = timers.test.IsDueLatched() || timers.protection.IsDueLatched();
+            object.Set(ObjectLiveFlag::LossIsOld, wasLost && !object.Has(ObjectLiveFlag::PendingLinkRestored));
+            object.Set(ObjectLiveFlag::DisarmDelay, false);
         } else if (sink.AcceptsSystemEvents()) {
             // Asked again and again: an event may start a hold, and those after it must then wait, not vanish.
             ObjectTick{key, object, timers, sink, settings.m_bQuitPeriodikaRepeatings, now}.Run();
@@ -178,10 +184,12 @@ void CZorvanNView_ResetSomeTimersByNewMessage_N(CZV3ObjectsList& objects, quint8
     if (!WsNum_IsServer(workstation) || !timers)
         return;
 
+    CObjectCondition& object = *objects.m_a_ConditionsNP_GetRawPtr(key);
     // The latches stay: the lamp shows the loss until the tick has reported the return.
     if (messageCode != kMessProtectionLostByPanel) {
+        object.Set(ObjectLiveFlag::LossIsOld, false);
         if (timers->IsPeriodicLost())
-            objects.m_a_ConditionsNP_GetRawPtr(key)->Set(ObjectLiveFlag::PendingLinkRestored);
+            object.Set(ObjectLiveFlag::PendingLinkRestored);
         timers->protection.CheckDue(false, false);
     } else if (!timers->protection.IsDue()) {
         timers->protection.CheckDue(false, false);
@@ -194,7 +202,7 @@ bool CheckObjectTimeTableState(CObjectCondition& object, s_ObjAddr key, int minu
                                std::set<s_ObjAddr>& newlyViolated)
 {
     if (object.bObjectIsIgnored)
-        return false;
+        return object.m_bTimeTableAlarm = false;
     const bool violated = !object.m_bIsArmed && object.m_TimeTable.IsInWindow(minute, day);
     if (violated && !object.m_bTimeTableAlarm)
         newlyViolated.insert(key);

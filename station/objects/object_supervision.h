@@ -39,7 +39,7 @@ void CZorvanNView_ResetSomeTimersByNewMessage_N(CZV3ObjectsList& objects, quint8
 // caller sees to that. An object whose schedule has just become violated is added to `newlyViolated`, from which
 // the server raises the event.
 
-/// Updates `m_bTimeTableAlarm` and returns it; false for an ignored object, which is left alone.
+/// Updates `m_bTimeTableAlarm` and returns it; always false for an ignored object.
 bool CheckObjectTimeTableState(CObjectCondition& object, s_ObjAddr key, int minute, DayType day,
                                std::set<s_ObjAddr>& newlyViolated);
 /// One object, now.

@@ -21,7 +21,7 @@ constexpr int kOldEntriesSize = ObjectNumbering::kSlots * 26;
 constexpr std::pair<Entry::Flag, const char*> kFlagKeys[] = {
     {Entry::Armed, "f_IsZv"},         {Entry::TestLost, "f_TestA"},   {Entry::ProtectionLost, "f_ZrvA"},
     {Entry::Fire, "f_Fire1"},         {Entry::MainsDown, "f_220D"},   {Entry::BatteryDown, "f_AccD"},
-    {Entry::TimeTableAlarm, "f_TTA"}, {Entry::EntryDelay, "f_Entry"},
+    {Entry::TimeTableAlarm, "f_TTA"}, {Entry::EntryDelay, "f_Entry"}, {Entry::LossIsOld, "f_OldLoss"},
 };
 
 constexpr std::pair<Entry::Flag, LampFlag> kLampFlags[] = {
@@ -138,7 +138,8 @@ s_LampSnapshotEntry LampSnapshotEntry_FromObject(const CObjectCondition& object,
     entry.flags = (object.m_bIsArmed ? Entry::Armed : 0) | (object.m_bTimeTableAlarm ? Entry::TimeTableAlarm : 0) |
                   (timers.test.IsDue() ? Entry::TestLost : 0) |
                   (timers.protection.IsDue() ? Entry::ProtectionLost : 0) |
-                  (object.Has(ObjectLiveFlag::DisarmDelay) ? Entry::EntryDelay : 0);
+                  (object.Has(ObjectLiveFlag::DisarmDelay) ? Entry::EntryDelay : 0) |
+                  (object.Has(ObjectLiveFlag::LossIsOld) ? Entry::LossIsOld : 0);
     for (const auto& [flag, lampFlag] : kLampFlags)
         entry.flags |= object.Has(lampFlag) ? flag : 0;
     for (const Mask& mask : kMasks)
@@ -152,6 +153,7 @@ void LampSnapshotEntry_ToObject(const s_LampSnapshotEntry& entry, CObjectConditi
     object.m_bIsArmed = entry.flags & Entry::Armed;
     object.m_bTimeTableAlarm = entry.flags & Entry::TimeTableAlarm;
     object.Set(ObjectLiveFlag::DisarmDelay, entry.flags & Entry::EntryDelay);
+    object.Set(ObjectLiveFlag::LossIsOld, entry.flags & Entry::LossIsOld);
     for (const auto& [flag, lampFlag] : kLampFlags)
         object.Set(lampFlag, entry.flags & flag);
     for (const Mask& mask : kMasks)

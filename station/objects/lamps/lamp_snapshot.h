@@ -24,6 +24,7 @@ struct s_LampSnapshotEntry {
         BatteryDown = 0x20,
         TimeTableAlarm = 0x40,
         EntryDelay = 0x80, ///< Whoever has come in must still disarm, or nobody would hear of him.
+        LossIsOld = 0x100, ///< Since the object was connected again, nobody has heard of its loss.
     };
 
     quint16 flags = 0;

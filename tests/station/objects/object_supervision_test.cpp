@@ -135,6 +135,17 @@ TEST_F(ObjectSupervision, ASwitchedOffObjectMayBeSilentAndHasAWholePeriodOnceItI
     EXPECT_THAT(TickAfter(1s), ElementsAre(257));
 
     object.bObjectIsIgnored = true;
+    timers.test.SetEnabled(false);
+    EXPECT_THAT(TickAfter(1h), IsEmpty());
+    object.bObjectIsIgnored = false;
+    timers.test.SetEnabled(true);
+    EXPECT_TRUE(timers.IsPeriodicLost());
+    Receive(kMessProtectionLostByPanel);
+    EXPECT_THAT(TickAfter(10min), IsEmpty());
+    EXPECT_THAT(TickAfter(1s), ElementsAre(257)) << "not as a mere repeat";
+    EXPECT_THAT(TickAfter(10min + 1s), ElementsAre(-257));
+
+    object.bObjectIsIgnored = true;
     EXPECT_THAT(TickAfter(1h), IsEmpty());
     object.bObjectIsIgnored = false;
     Receive(kMessTestPeriodic);

@@ -75,11 +75,12 @@ TEST(LampSnapshotFile, ARestartedServerShowsTheSameLamps)
 {
     Station before, after, client;
     before.GetIntoTrouble();
+    before.object.Set(ObjectLiveFlag::LossIsOld);
     ASSERT_TRUE(m_a_SnapShot_ToFile(before.m_Objects));
     const auto text = platform::ReadFile(platform::InstallationPath("snap_shot.json"));
     EXPECT_EQ(WriteJson(ReadJson(*text).value(), JsonLayout::Compact).trimmed(),
-              R"([{"burning":[0,20],"f_AccD":1,"f_Entry":1,"f_Fire1":1,"f_IsZv":1,"f_TTA":1,"f_ZrvA":1,"ma_AZM":2,)"
-              R"("ma_BZM":2147483649,"ma_GZM":3,"n":258,"p":3,"pm_a":5,"pm_b":6,"pm_g":4}])");
+              R"([{"burning":[0,20],"f_AccD":1,"f_Entry":1,"f_Fire1":1,"f_IsZv":1,"f_OldLoss":1,"f_TTA":1,"f_ZrvA":1,)"
+              R"("ma_AZM":2,"ma_BZM":2147483649,"ma_GZM":3,"n":258,"p":3,"pm_a":5,"pm_b":6,"pm_g":4}])");
 
     ASSERT_TRUE(m_a_SnapShot_FrFile(after.m_Objects, 1, {}));
     m_a_SnapShot_Recompile_lampStates(after.m_Objects, 1, kKey);
