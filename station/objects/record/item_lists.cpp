@@ -87,7 +87,8 @@ QString ObjUsers_GetUserNameText(const s_RespPersonList& list, int userNumber, q
 
 QString ExtractPhoneNumbers(const QString& text)
 {
-    static const QRegularExpression kPhone(R"(\+?(?:[- _():=+]?\d[- _():=+]?){10,14})");
-    static const QRegularExpression kDecoration("[-() ]");
+    // Letters and web pages hold numbers with no-break blanks and with dashes of every kind.
+    static const QRegularExpression kPhone(R"(\+?(?:[\p{Zs}\p{Pd}_():=+]?\d[\p{Zs}\p{Pd}_():=+]?){10,14})");
+    static const QRegularExpression kDecoration(R"([\p{Zs}\p{Pd}()])");
     return kPhone.match(text).captured().remove(kDecoration);
 }

@@ -75,6 +75,7 @@ TEST(Persons, PhoneNumbersAreCleanedUp)
 {
     EXPECT_EQ(ExtractPhoneNumbers("тел. +7 (000) 123-45-67 доб."), "+70001234567");
     EXPECT_EQ(ExtractPhoneNumbers("8_900_1234567, 89007654321"), "8_900_1234567");
+    EXPECT_EQ(ExtractPhoneNumbers("+7\u00A0000\u00A0123\u201345\u201167"), "+70001234567");
     EXPECT_EQ(ExtractPhoneNumbers("12-34"), "");
 }
 
