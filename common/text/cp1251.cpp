@@ -27,14 +27,20 @@ char16_t Decode(quint8 byte)
     return static_cast<char16_t>(kFirstLetter + byte - kFirstLetterByte);
 }
 
-char Encode(char16_t unit)
+char Encode(QChar character)
 {
+    const char16_t unit = character.unicode();
     if (unit < kFirstSymbolByte)
         return static_cast<char>(unit);
     if (unit >= kFirstLetter && unit <= kLastLetter)
         return static_cast<char>(kFirstLetterByte + unit - kFirstLetter);
     const auto* symbol = std::find(kSymbols.begin(), kSymbols.end(), unit);
-    return symbol == kSymbols.end() ? '?' : static_cast<char>(kFirstSymbolByte + (symbol - kSymbols.begin()));
+    if (symbol != kSymbols.end())
+        return static_cast<char>(kFirstSymbolByte + (symbol - kSymbols.begin()));
+    // Maps set blanks without any width between a house and its floor.
+    if (character.isSpace() || character.category() == QChar::Other_Format)
+        return ' ';
+    return character.category() == QChar::Punctuation_Dash ? '-' : '?';
 }
 
 } // namespace
@@ -50,7 +56,17 @@ QString FromCp1251(const QByteArray& bytes)
 QByteArray ToCp1251(const QString& text)
 {
     QByteArray bytes(text.size(), Qt::Uninitialized);
-    std::transform(text.begin(), text.end(), bytes.begin(),
-                   [](QChar character) { return Encode(character.unicode()); });
+    char* end = bytes.data();
+    for (const QChar* at = text.begin(); at != text.end(); ++at) {
+        *end = Encode(*at);
+        // What is copied from a PDF may hold "й" and "ё" as a letter and a mark. Qt would take minutes for a long text.
+        if (*end == '?' && at != text.begin() && at->isMark()) {
+            const QString letter = QString(at - 1, 2).normalized(QString::NormalizationForm_C);
+            if (letter.size() == 1)
+                *--end = Encode(letter.front());
+        }
+        ++end;
+    }
+    bytes.truncate(end - bytes.data());
     return bytes;
 }

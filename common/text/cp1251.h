@@ -6,5 +6,5 @@
 /// Windows-1251, the encoding of the database, the files and the wire. All 256 byte values survive a round trip.
 QString FromCp1251(const QByteArray& bytes);
 
-/// One byte for each QChar; a character that the code page lacks becomes '?'.
+/// Of the characters that the code page lacks, blanks and dashes become plain ones, all others '?'.
 QByteArray ToCp1251(const QString& text);

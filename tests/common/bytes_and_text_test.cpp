@@ -16,6 +16,7 @@ TEST(Cp1251, AgreesWithQtAndLosesNoByte)
         }
     }
     EXPECT_EQ(ToCp1251("№é"), "\xB9?");
+    EXPECT_EQ(FromCp1251(ToCp1251("и\u0306 Е\u0308 д.\u202F12\u20113\u200B1 этаж")), "й Ё д. 12-3 1 этаж");
 }
 
 TEST(ByteIo, KeepsByteOrders)
