@@ -54,6 +54,22 @@ void CutExcess(QPlainTextEdit* box, int maxLength)
     cursor.removeSelectedText();
 }
 
+/// Also takes a number that is pasted with the line end of its table cell.
+class NumberValidator : public QRegularExpressionValidator {
+public:
+    using QRegularExpressionValidator::QRegularExpressionValidator;
+
+    State validate(QString& input, int& position) const override
+    {
+        // A blank alone is a slip of the space bar, which must not empty the field. Blanks in front are no number
+        // either: of " 130" a field for three characters gets " 13".
+        while (input.size() > 1 && input.back().isSpace())
+            input.chop(1);
+        position = std::min<int>(position, input.size());
+        return QRegularExpressionValidator::validate(input, position);
+    }
+};
+
 class ScrolledControls : public QScrollArea {
 public:
     explicit ScrolledControls(QLayout* content)
@@ -87,7 +103,7 @@ NumberField::NumberField(const QString& name, qint64 minimum, qint64 maximum, QW
 {
     setObjectName(name);
     const QString pattern = QString("%1[0-9]{0,%2}").arg(minimum < 0 ? "-?" : "").arg(kMostDigits);
-    setValidator(new QRegularExpressionValidator(QRegularExpression(pattern), this));
+    setValidator(new NumberValidator(QRegularExpression(pattern), this));
     const int digits =
         std::max<qsizetype>({kNarrowestNumber, QString::number(minimum).size(), QString::number(maximum).size()});
     setFixedWidth(fontMetrics().horizontalAdvance(QString(digits, '0')) + kFieldPadding);

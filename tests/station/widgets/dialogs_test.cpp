@@ -66,6 +66,23 @@ TEST(Forms, APastedLineEndIsNoPartOfAServersName)
     EXPECT_EQ(edit->text(), "mail.example");
 }
 
+TEST(Forms, ANumberIsPastedWithTheLineEndOfItsCell)
+{
+    NumberField field("number", 1, 9999);
+    field.SetValue(44);
+    field.selectAll();
+    QGuiApplication::clipboard()->setText("57\r\n");
+    field.paste();
+    EXPECT_EQ(field.Value(), 57);
+    field.selectAll();
+    field.insert(" ");
+    EXPECT_EQ(field.Value(), 57);
+    field.setMaxLength(3);
+    field.selectAll();
+    field.insert(" 130");
+    EXPECT_EQ(field.Value(), 57);
+}
+
 TEST(StationLook, StaysWhenTheDesktopChangesItsOwn)
 {
     const QPalette colours = QApplication::palette();
