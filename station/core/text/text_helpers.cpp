@@ -54,6 +54,11 @@ qint64 TextToInt64(const QString& text)
     return std::strtoll(text.toLatin1().constData(), nullptr, 10);
 }
 
+QString AsTyped(QString text)
+{
+    return text.replace(QChar::Nbsp, ' ').remove(QChar::SoftHyphen);
+}
+
 QString IpTextNormalize(QString text, bool keepAsTyped)
 {
     static const QRegularExpression kPointKeys("[,/бБю]");

@@ -5,6 +5,9 @@
 /// The number at the start of the text: blanks, a sign, digits. 0 without digits; too large a number saturates.
 qint64 TextToInt64(const QString& text);
 
+/// With plain blanks for the no-break ones of letters and web pages, and without their soft hyphens.
+QString AsTyped(QString text);
+
 /// Mends an address typed with commas, blanks or the Russian layout. Unless `keepAsTyped`, the result is the full
 /// dotted form, and "255.255.255.255" when the text is no address.
 QString IpTextNormalize(QString text, bool keepAsTyped);

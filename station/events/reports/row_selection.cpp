@@ -1,6 +1,7 @@
 #include "station/events/reports/row_selection.h"
 
 #include "station/core/records/net_mess.h"
+#include "station/core/text/text_helpers.h"
 #include "station/events/journal/journal_element.h"
 #include "station/objects/event_codes.h"
 #include "station/objects/objects_list.h"
@@ -116,14 +117,14 @@ bool ReportRowSelection::IsWantedOperatorAction(const CJournalElement& element) 
 
 bool ReportRowSelection::MatchesDescription(s_ObjAddr address, const CObjectCondition* object)
 {
-    const QString& fragment = m_settings.m_csDescrFragment;
+    const QString fragment = AsTyped(m_settings.m_csDescrFragment);
     if (!m_settings.m_bUseDescrFragment || fragment.isEmpty())
         return true;
     if (!object)
         return false;
     auto known = m_descriptionMatches.constFind(address);
     if (known == m_descriptionMatches.constEnd()) {
-        const auto holds = [&](const QString& text) { return text.contains(fragment, Qt::CaseInsensitive); };
+        const auto holds = [&](const QString& text) { return AsTyped(text).contains(fragment, Qt::CaseInsensitive); };
         known = m_descriptionMatches.insert(address,
                                             holds(object->NAME) || holds(object->ADDRESS) || holds(object->DESCRIBE_));
     }

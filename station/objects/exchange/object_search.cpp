@@ -10,7 +10,7 @@ namespace {
 QStringList SearchWords(const QString& text)
 {
     static const QRegularExpression separators(R"(["#:,*.\- \t\r\n])");
-    return text.split(separators, Qt::SkipEmptyParts);
+    return AsTyped(text).split(separators, Qt::SkipEmptyParts);
 }
 
 bool HasEveryWord(const QString& text, const QStringList& words)
@@ -33,9 +33,9 @@ ObjectTableData m_a_ConditionsNP_CPConfDialog_PrintTableData(const CZV3ObjectsLi
     ObjectTableData table;
     for (const s_ObjAddr key : sortedKeys) {
         const CObjectCondition* object = objects.m_a_ConditionsNP_GetRawPtr(key);
-        if (!object || (!anyNumber && key.NOMER != number) || !HasEveryWord(object->ADDRESS, addressWords))
+        if (!object || (!anyNumber && key.NOMER != number) || !HasEveryWord(AsTyped(object->ADDRESS), addressWords))
             continue;
-        if (!anyWords.isEmpty() && !HasEveryWord(ObjCond_DescriptionText(*object), anyWords))
+        if (!anyWords.isEmpty() && !HasEveryWord(AsTyped(ObjCond_DescriptionText(*object)), anyWords))
             continue;
         if (key == selected)
             table.selectedRow = int(table.rows.size());

@@ -186,7 +186,7 @@ TEST_F(Reports, HoldTheRowsThatEachSettingAsksFor)
         {"waiting rows", Flexible, [](auto& s) { s.m_bOnlyNeedQuit = true; }, "2"},
         {"user", Flexible, [](auto& s) { s.m_dwOnlyWithUser = true, s.m_byUserNumber = 5; }, "1"},
         {"fragment of the description", Flexible,
-         [](auto& s) { s.m_bUseDescrFragment = true, s.m_csDescrFragment = "ЁЖ"; }, "2 1"},
+         [](auto& s) { s.m_bUseDescrFragment = true, s.m_csDescrFragment = "Ё\u00ADЖ"; }, "2 1"},
         {"message classes", Flexible, [&](auto& s) { useFilter(s), s.m_MessFilter.classOption = true; }, "8 7 4"},
         {"message kinds", Flexible, [&](auto& s) { useFilter(s), s.m_MessFilter.kinds.set(1); }, "7 5"},
         {"Contact ID parts", Flexible,
