@@ -59,6 +59,13 @@ void ForSlots(qint64 low, qint64 high, int slotCount, int firstNumber, const std
 
 } // namespace
 
+QString AsNumberList(QString typed)
+{
+    static const QRegularExpression kDash(R"([\s\p{Zs}]*[\p{Pd}−][\s\p{Zs}\p{L}]*)");
+    static const QRegularExpression kBetweenNumbers(R"((?<=\d)[^\d-]+(?=\d))");
+    return typed.replace(kDash, "-").replace(kBetweenNumbers, ",");
+}
+
 void ParseNumberList(const QString& text, int slotCount, int firstNumber, const std::function<void(int slot)>& take)
 {
     static const QRegularExpression kList(R"(\d[\d \t,-]*)");

@@ -10,6 +10,10 @@
 // Operators type sets of numbers as lists such as "1,3-5". There are several grammars, which differ in small ways
 // that stored texts rely on.
 
+/// What somebody has typed, as all of them understand it: of "5 8", "5;8" or "5–8" they would read the first number
+/// alone, or another one.
+QString AsNumberList(QString typed);
+
 /// Calls `take` with n - firstNumber for every listed n that falls into the slots.
 /// Blanks do not separate numbers, and "5-3" means 3 alone.
 void ParseNumberList(const QString& text, int slotCount, int firstNumber, const std::function<void(int slot)>& take);

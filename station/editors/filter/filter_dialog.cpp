@@ -2,11 +2,11 @@
 
 #include "common/device_codes.h"
 #include "platform/storage/installation.h"
+#include "station/core/text/number_lists.h"
 #include "station/events/reports/filter_file.h"
 #include "station/widgets/prompts.h"
 
 #include <QGridLayout>
-#include <QRegularExpression>
 
 namespace {
 
@@ -25,14 +25,6 @@ std::vector<DeviceCode> FilterCodes()
                          [](const DeviceCode& code) { return code.filter.groups != 0; });
     std::ranges::stable_sort(codes, {}, [](const DeviceCode& code) { return code.filter.groups; });
     return codes;
-}
-
-/// Of "130 131", "130;131" or "100–199" the filter would read the first number alone.
-QString AsNumberList(QString typed)
-{
-    static const QRegularExpression kDash(R"(\s*[-–—]\s*)");
-    static const QRegularExpression kBetweenNumbers(R"((?<=\d)[^\d-]+(?=\d))");
-    return typed.replace(kDash, "-").replace(kBetweenNumbers, ",");
 }
 
 /// Fills row after row.

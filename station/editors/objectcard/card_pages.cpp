@@ -1,5 +1,6 @@
 #include "station/editors/objectcard/card_pages.h"
 
+#include "station/core/text/number_lists.h"
 #include "station/core/time_key.h"
 #include "station/editors/notifications/send_way_lists.h"
 #include "station/editors/objectcard/card_rules.h"
@@ -92,9 +93,9 @@ public:
 
     CardCheck Store(ObjectConfig& object) const override
     {
-        ObjCond_SetBlackChannelsFromText(object, m_direct->text(), ChannelDirection::Direct);
-        ObjCond_SetBlackChannelsFromText(object, m_relayed->text(), ChannelDirection::Return);
-        ObjCond_SetUsersSetFromText(object, m_users->text());
+        ObjCond_SetBlackChannelsFromText(object, AsNumberList(m_direct->text()), ChannelDirection::Direct);
+        ObjCond_SetBlackChannelsFromText(object, AsNumberList(m_relayed->text()), ChannelDirection::Return);
+        ObjCond_SetUsersSetFromText(object, AsNumberList(m_users->text()));
         return {};
     }
 

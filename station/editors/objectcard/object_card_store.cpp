@@ -1,5 +1,6 @@
 // How a card begins and ends: its opening notes, and the checking and storing of its controls.
 
+#include "station/core/text/number_lists.h"
 #include "station/editors/objectcard/card_pages.h"
 #include "station/editors/objectcard/intervals_panel.h"
 #include "station/editors/objectcard/object_card.h"
@@ -155,7 +156,7 @@ CardCheck CObjectEditorDialog::StoreControls(s_ObjEditRequest& draft) const
     m_options.Store(object);
 
     StoreZones(m_zones->Settings(), device, object);
-    ObjCond_SetEnterZones17FromText(object, m_entryZones->text());
+    ObjCond_SetEnterZones17FromText(object, AsNumberList(m_entryZones->text()));
     if (!Matches(m_commonZones, kZoneRanges))
         return CardRefusal{m_commonZones, "перечислите общие зоны от 1 до 16 через запятую, например 2,3,8-11"};
     ObjCond_ParseZoneList16(object, m_commonZones->text());

@@ -1,5 +1,6 @@
 #include "station/editors/objectcard/feedback/feedback_dialog.h"
 
+#include "station/core/text/number_lists.h"
 #include "station/core/text/text_helpers.h"
 #include "station/editors/objectcard/card_fields.h"
 #include "station/widgets/prompts.h"
@@ -249,6 +250,6 @@ bool CEditListDlg_OBJZ_FEEDBACK::Apply()
     m_props.obxSystemNumber = quint8(m_obxNumber->Clamped());
     m_props.FBCK_OBX_OUTLETS = quint8(m_outletsDevice->Clamped());
     m_props.SetCellNumber(m_phone->text());
-    FbckProps_SetUserBlackListFromText(m_props, FeedbackBlackList::Arming, m_armingUsers->text());
+    FbckProps_SetUserBlackListFromText(m_props, FeedbackBlackList::Arming, AsNumberList(m_armingUsers->text()));
     return true;
 }

@@ -54,7 +54,7 @@ TEST(FilterDialog, GroupButtonsChooseTheirCodesAndASaveSurvivesClosing)
 TEST(FilterDialog, EveryContactIdCodeIsReadHoweverTheListIsTyped)
 {
     CEnterFilterDialog dialog(nullptr, {});
-    for (const char* typed : {"130,131-133", "130 131 – 133", "130; 131—133", "E130, E131 -133."}) {
+    for (const char* typed : {"130,131-133", "130 131\u00A0– 133", "130; 131—133", "E130-E133", "E130, E131 -133."}) {
         Type(dialog, "cidCodes", typed);
         Click(dialog, "save");
         EXPECT_EQ(dialog.Filter().cidCodes.count(), 4) << typed;
