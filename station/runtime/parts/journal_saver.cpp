@@ -137,9 +137,11 @@ void JournalSaver::TakeOver(const ArchivedRows& archived, const s_MessForProcess
         return;
     if (archived.inDefaultFolder) {
         s_ProgramSettings& settings = m_station.state.m_settings;
-        settings.m_csLogSavePath__ = s_ProgramSettings::GetDefaultLogFolder();
+        const QString chosen = std::exchange(settings.m_csLogSavePath__, s_ProgramSettings::GetDefaultLogFolder());
         if (const Status saved = settings.SaveLoadJson(true, m_station.data.m_a_SendWays); !saved)
             qWarning().noquote() << "The return to the default log folder was not saved:" << saved.Reason();
+        if (!chosen.isEmpty() && chosen != settings.m_csLogSavePath__)
+            TellOfDefaultFolder(chosen);
     }
     m_station.journal.DropArchivedRows(archived.lastId, archived.kept);
     m_station.journal.Rows().SetFilterObject({}, false);
@@ -154,6 +156,13 @@ void JournalSaver::TakeOver(const ArchivedRows& archived, const s_MessForProcess
     m_unacknowledgedSaved += archived.waiting;
     TellOfUnacknowledged();
     emit Saved();
+}
+
+void JournalSaver::TellOfDefaultFolder(const QString& chosen)
+{
+    m_station.ui.Notify({"Папка для файлов журнала недоступна:\n" + chosen +
+                         "\n\nТеперь они сохраняются в папку по умолчанию. Прежнюю папку можно снова указать в "
+                         "справочниках, на странице «Свойства»."});
 }
 
 /// A flood of alarms may fill a short journal every few seconds.

@@ -44,6 +44,7 @@ private:
     bool WaitUntilIdle();
     void FinishIfDone();
     void TakeOver(const ArchivedRows& archived, const s_MessForProcessing& event);
+    void TellOfDefaultFolder(const QString& chosen);
     void TellOfUnacknowledged();
     void ReportFailure(const QString& reason, bool automatic);
     void JournalSaves();

@@ -58,6 +58,7 @@ TEST_F(Upkeep, AFullJournalIsArchivedOnceTheConfiguratorIsDone)
     EXPECT_EQ(SaveAttempts(), 1);
     EXPECT_EQ(ui.openBanners, 0);
     EXPECT_EQ(settings.m_csLogSavePath__, s_ProgramSettings::GetDefaultLogFolder());
+    EXPECT_TRUE(ui.WasTold(R"(D:\ARCH\)"));
     // Every row waits, so the newest stay up to half way to the next save.
     EXPECT_EQ(journal.Rows().TotalCount(), 475 + 237 + 1);
     EXPECT_TRUE(ui.WasTold("больше не ждут квитирования: 248"));
