@@ -183,6 +183,10 @@ bool MessageProcessor::ProcessNetMessage(const s_NetMess& copy)
         return true;
     }
 
+    // The client that runs the exchange speaks for the station, so the other clients must hear the siren, too.
+    if (state.IsServer() && kind == kMessKindSystem && message.m_wCode == kSysFireMonitoringLost)
+        message.m_bySourceWs = 0;
+
     // The event is that operator's even when this workstation has not loaded the record yet.
     if (copy.operatorNumber != 0 || kind == kMessKindOperator)
         message.m_Operator = s_OperatorRecord{.number = copy.operatorNumber};

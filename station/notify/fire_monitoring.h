@@ -34,6 +34,8 @@ public:
     bool CheckSomeChangesInDB_and_Reload(OperatorInterface& ui);
     /// After a reload, on the server: journals the loss and the return of the service that some workstation has noted.
     void TakeFireMonTriggers();
+    /// Those since the last call.
+    std::vector<FireMonRefusal> TakeRefusals() { return m_client.Refusals().Take(); }
 
 private:
     bool IsStarted() const;

@@ -18,6 +18,7 @@ constexpr quint32 kGrey = 0xBEBEBE;
 constexpr quint32 kRed = 0x0000FF;
 constexpr quint32 kBlue = 0xFF0000;
 constexpr auto kNoText = "....";
+constexpr auto kFireServiceRefusal = "<>При пожаре звоните 101: БЕЗОПАСНЫЙ ГОРОД отказал";
 
 bool HasZone(quint32 mask, int zone)
 {
@@ -117,6 +118,9 @@ private:
             return Fill(m_row.dataWord);
         case kSysModemError:
             return Fill(m_row.comment);
+        case kSysFireMonitoringLost:
+            // With an object it means that the service is there, but has refused the object's card or fire.
+            return m_row.address.IsNull() || m_row.address == kControlPanelAddr ? m_pattern : kFireServiceRefusal;
         case kSysNoArmSignal:
         case kUnusedCode:
             return kNoText;

@@ -3,6 +3,7 @@
 #include "platform/storage/files.h"
 #include "platform/storage/installation.h"
 #include "station/core/json.h"
+#include "station/events/actions/notices/fire_monitoring.h"
 #include "station/notify/http/http_client.h"
 
 #include <QDebug>
@@ -29,15 +30,20 @@ constexpr auto kRefusedEventsKey = "events";
 
 constexpr int kNoReply = 0;
 constexpr int kFirstRedirection = 300;
+constexpr int kConflict = 409;
 
 /// Only these judge the records themselves. Any other refusal, such as 401 or 404, ends once somebody mends its cause.
-bool IsWorthRepeating(int httpStatus)
+bool JudgesRecords(int httpStatus)
 {
     constexpr int kBadRequest = 400;
-    constexpr int kConflict = 409;
     constexpr int kUnprocessable = 422;
+    return httpStatus == kBadRequest || httpStatus == kConflict || httpStatus == kUnprocessable;
+}
+
+bool IsWorthRepeating(int httpStatus)
+{
     const bool isTaken = httpStatus != kNoReply && httpStatus < kFirstRedirection;
-    return !isTaken && httpStatus != kBadRequest && httpStatus != kConflict && httpStatus != kUnprocessable;
+    return !isTaken && !JudgesRecords(httpStatus);
 }
 
 /// A refusal of several records does not say which of them is at fault.
@@ -54,6 +60,26 @@ void Settle(FireMonStream<Item>& stream, std::vector<Item> records, const QStrin
         stream.sent.PushAll(std::move(records));
     else
         qWarning() << "Fire monitoring:" << path << "refused" << records.size() << "records with status" << status;
+}
+
+/// After a restart the service is asked again, and nobody should call the fire brigade to yesterday's fire.
+bool IsNews(const s_FireMonObjectEvent& event)
+{
+    return event.alarm == kFireMarkFire.Alarm && event.time > ShiftTimeKey(GetUtcNowTimeKey(), -1h);
+}
+
+bool IsNews(const s_FireMonObjectDescribe& card)
+{
+    return card.on;
+}
+
+template <typename Item>
+void NoteRefusal(s_LockedQueue<FireMonRefusal>& refusals, const std::vector<Item>& records, int status)
+{
+    // A conflict may only mean that the service has the record already.
+    const bool isRefused = IsWorthRepeating(status) || (JudgesRecords(status) && status != kConflict);
+    if (isRefused && records.size() == 1 && IsNews(records.front()))
+        refusals.Push({records.front().object, std::is_same_v<Item, s_FireMonObjectEvent>});
 }
 
 template <typename Item>
@@ -191,6 +217,7 @@ void CThread_FIREMONITORING_client::PostBatch(FireMonStream<Item>& stream, const
         return;
     }
 
+    NoteRefusal(m_refusals, batch, status);
     const bool failed = !IsFinal(status, batch.size());
     const TimeKey latest = std::ranges::max_element(batch, {}, &Item::time)->time;
     const bool touchesRefused = failed || !stream.refused.IsEmpty();
@@ -208,7 +235,11 @@ void CThread_FIREMONITORING_client::PostBatch(FireMonStream<Item>& stream, const
     stream.mark = std::max(stream.mark.load(), latest);
     DropBatch(stream);
     SaveState();
-    Report(status, stop);
+    // Only a ping tells a service that refuses these records from one that refuses everything.
+    if (JudgesRecords(status))
+        m_ping.ForceExpired();
+    else
+        Report(status, stop);
 }
 
 /// Notes one more failure of the stream's batch.
@@ -235,15 +266,19 @@ void CThread_FIREMONITORING_client::RetryRefused(FireMonStream<Item>& stream, co
     const s_TickTimer budget(kCyclePeriod);
     bool anySettled = false;
     for (int retry = 0; retry < kMostRetriesPerCycle && !stream.refused.IsEmpty() && !budget.IsExpired(); ++retry) {
+        const bool isUntried = stream.refused.HasUntried();
         std::vector<Item> part = stream.refused.TakeNext();
         const int status = Post(path, FireMonRequestBody(part, m_settings), stop);
+        if (isUntried)
+            NoteRefusal(m_refusals, part, status);
         if (!IsFinal(status, part.size())) {
             stream.refused.AddFailed(std::move(part));
             if (status == kNoReply || !stream.refused.HasUntried())
                 break;
         } else {
             Settle(stream, std::move(part), path, status);
-            Report(status, stop);
+            if (!JudgesRecords(status))
+                Report(status, stop);
             anySettled = true;
         }
     }

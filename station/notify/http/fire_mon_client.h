@@ -25,6 +25,12 @@ struct FireMonStream {
     RefusedRecords<Item> refused;
 };
 
+/// The service has not taken the object's card, or the news that it burns.
+struct FireMonRefusal {
+    s_ObjAddr object;
+    bool isFire = false;
+};
+
 /// Posts objects, events and pings to the fire-monitoring service, and keeps both marks in a file across restarts.
 ///
 /// While the service is down a batch is repeated and the later ones wait, so all arrive in order. A batch that fails
@@ -32,8 +38,8 @@ struct FireMonStream {
 /// parts between the later batches.
 class CThread_FIREMONITORING_client {
 public:
-    /// `exchangeOk` tells whether the service answered 200 to the last batch or ping, and no batch is held up.
-    /// A record that was set aside counts against it only that once.
+    /// `exchangeOk` tells whether the service answered 200 to the last batch or ping, and no batch is held up. A
+    /// refusal of records does not count, and a record that was set aside counts against it only that once.
     CThread_FIREMONITORING_client(const s_MutexedValue<s_FireMonConnSetts>& settings, s_MutexedBool& exchangeOk);
 
     void StartThread();
@@ -46,6 +52,8 @@ public:
 
     FireMonStream<s_FireMonObjectDescribe>& Objects() { return m_objects; }
     FireMonStream<s_FireMonObjectEvent>& Events() { return m_events; }
+    /// What the operator should hear of: each record once, although it may be taken yet.
+    s_LockedQueue<FireMonRefusal>& Refusals() { return m_refusals; }
 
     /// Gives the events of `from` that have been handed over and still wait the address `to`.
     void Renumber(s_ObjAddr from, s_ObjAddr to) { m_renumberings.Push({from, to}); }
@@ -81,6 +89,7 @@ private:
     std::atomic<bool> m_FireMonActive = false;
     FireMonStream<s_FireMonObjectDescribe> m_objects;
     FireMonStream<s_FireMonObjectEvent> m_events;
+    s_LockedQueue<FireMonRefusal> m_refusals{kWholeQueue};
     s_LockedQueue<Renumbering> m_renumberings{kWholeQueue};
 
     // Used by the thread alone.

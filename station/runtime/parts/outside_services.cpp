@@ -20,6 +20,7 @@ OutsideServices::OutsideServices(const StationContext& station, GsmModem& modem,
         // An import, like a backup, has the objects to itself.
         if (!MessageHold::IsHeld(m_station.state) || !m_station.console.IsConfiguratorEditing())
             m_fireMonitoring.FireMon_SelectAndMarkSent();
+        JournalRefusals();
     });
 }
 
@@ -33,6 +34,21 @@ void OutsideServices::EndWork()
 {
     m_notifier.Stop();
     m_fireMonitoring.Stop();
+}
+
+/// At the object's address, so that every workstation shows whose fire must be reported by telephone.
+void OutsideServices::JournalRefusals()
+{
+    if (!m_station.processor.AcceptsSystemEvents())
+        return;
+    for (const FireMonRefusal& refusal : m_fireMonitoring.TakeRefusals()) {
+        // After an import the service may refuse thousands of cards, and their rows would push the alarms out of sight.
+        if (refusal.isFire || m_cardPause.RestartIfExpired())
+            m_station.processor.ProMes_MakeSystemEvent(kSysFireMonitoringLost, refusal.object);
+        else
+            qWarning("Fire monitoring: the card of object %d/%d is refused", refusal.object.NOMER,
+                     refusal.object.RAZDEL);
+    }
 }
 
 bool OutsideServices::IsClientConnected(quint8 workstation) const

@@ -21,8 +21,10 @@ public:
 private:
     bool IsClientConnected(quint8 workstation) const;
     void TellClients(const QString& text) const;
+    void JournalRefusals();
 
     const bool m_withFireMonitoring;
     Notifier m_notifier;
     FireMonitoring m_fireMonitoring;
+    s_TickTimer m_cardPause = s_TickTimer::Expired(std::chrono::minutes(1));
 };

@@ -43,6 +43,8 @@ TEST_F(EventTextsTest, EachCodeFillsItsPatternInItsOwnWay)
         {{.code = 200}, "Неизвестный тип сообщения, 0xC8"},
         {{.address = kShop, .code = 256}, "< ВНИМАНИЕ!!! | (особо важный объект)|>"},
         {{.comment = "ERROR", .code = 279, .fromReceiver = true}, "ir <ERROR||>"},
+        {{.code = 286}, "<%s|%s|%s>"},
+        {{.address = kShop, .code = 286}, "<>При пожаре звоните 101: БЕЗОПАСНЫЙ ГОРОД отказал"},
         {{.code = 300}, "...."},
         {{.address = kShop, .code = 530, .operatorNumber = 7}, "<7|12|1>"},
         {{.code = 534, .operatorNumber = 7}, "<7|(3 час. )|>"},

@@ -894,6 +894,17 @@ TEST_F(ProcessorTest, AnAlarmThatWaitedForAClientsLoginKeepsItsTime)
     EXPECT_EQ(client.journal.BottomRows().ItemAtRow(0)->time, copy.received);
 }
 
+TEST_F(ProcessorTest, AllClientsHearOfAFireThatTheServiceRefusedToOneOfThem)
+{
+    ProcessingStation other(*this, 3);
+    const s_MessForProcessing refusal(kMessKindSystem, kSysFireMonitoringLost, kShop);
+    EXPECT_TRUE(processor.ProcessNetMessage(refusal.ToNetMessage(2)));
+    other.TakeCopiesFrom(*this);
+    EXPECT_EQ(outputs.sirens, 1);
+    EXPECT_EQ(other.outputs.sirens, 1);
+    EXPECT_THAT(StoredCodes(), ElementsAre(kSysFireMonitoringLost));
+}
+
 TEST_F(ProcessorTest, ACopyWaitsForAReloadButAnImproperOneIsDiscarded)
 {
     s_MessForProcessing forged(kMessKindDevice);

@@ -262,10 +262,57 @@ TEST_F(FireMonitoringTest, ARecordThatIsRefusedForGoodTakesNoOthersWithIt)
     fireMon->Start();
     ASSERT_TRUE(WithinAMinute([&] { return MarkedEvents() == 19 && !IsAnySetAside(); }));
     EXPECT_TRUE(objects.contains(1));
+    const std::vector<FireMonRefusal> told = fireMon->TakeRefusals();
+    ASSERT_EQ(told.size(), 1u) << "the card; the event is no fire";
+    EXPECT_EQ(told[0].object, (s_ObjAddr{13, 1}));
 
     const int refusalsSoFar = refusals;
     RunSeconds(5);
     EXPECT_EQ(refusals, refusalsSoFar);
+}
+
+TEST_F(FireMonitoringTest, ARefusedFireIsToldOfOnceAndIsNoLossOfTheService)
+{
+    db.Execute("update INTER_WS_SETTS set M_FIREMONITORING_SER_CONNECTED=1");
+    AddObject(1, 0);
+    AddObject(13, 0);
+    fireMon->Start();
+    int id = 0;
+    const auto told = [&](int refusal, int alarm, std::chrono::milliseconds age) {
+        fatalText = R"("object_num":13,)";
+        fatalStatus = refusal;
+        const TimeKey time = ShiftTimeKey(GetUtcNowTimeKey(), -age);
+        Transaction both(db);
+        AddEvent(++id, time, 13);
+        db.Execute("update MESS_LOG set FIREMON_ALARM=? where MESSAGE_ID=?", {alarm, id});
+        AddEvent(++id, time);
+        both.Commit();
+        EXPECT_TRUE(WithinAMinute([&] { return events.contains(id); }));
+        RunSeconds(5);
+        return fireMon->TakeRefusals().size();
+    };
+    EXPECT_EQ(told(400, 501, 0s), 1u);
+    EXPECT_EQ(told(422, 501, 50min), 1u);
+    EXPECT_EQ(told(422, 501, 2h), 0u) << "nobody should call the fire brigade to it any more";
+    EXPECT_EQ(told(409, 501, 0s), 0u) << "the service may have it already";
+    EXPECT_EQ(told(400, 506, 0s), 0u) << "no fire";
+    EXPECT_THAT(raised, ElementsAre());
+    EXPECT_EQ(told(500, 501, 0s), 1u) << "it is tried again and again";
+}
+
+TEST_F(FireMonitoringTest, AServiceThatRefusesEverythingIsLostAlsoWhileEventsKeepComing)
+{
+    db.Execute("update INTER_WS_SETTS set M_FIREMONITORING_SER_CONNECTED=1");
+    AddObject(1, 0);
+    status = 400;
+    fireMon->Start();
+    for (int id = 1; id <= 15; ++id) {
+        AddEvent(id, GetUtcNowTimeKey());
+        RunSeconds(2);
+    }
+    ASSERT_TRUE(RunUntil([&] { return service.requests.size() >= 5; }));
+    RunSeconds(2);
+    EXPECT_THAT(raised, ElementsAre(286));
 }
 
 TEST_F(FireMonitoringTest, EventsThatTheServiceFailsOnBlockNoOthersAndAreTriedUntilTheyGo)
