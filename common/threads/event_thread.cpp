@@ -25,7 +25,11 @@ bool EventThread::StopWithin(std::chrono::milliseconds patience)
                 delete m_context.children().last();
         },
         Qt::DirectConnection);
-    Post([this] { m_thread.quit(); });
+    Post([this] {
+        // Qt wakes the event loop after it has queued a task. The loop must not be gone by then.
+        const std::lock_guard nobodyPosts(m_posting);
+        m_thread.quit();
+    });
     const bool ended = m_thread.wait(QDeadlineTimer(patience));
     if (ended)
         QObject::disconnect(cleanUp);
@@ -34,6 +38,7 @@ bool EventThread::StopWithin(std::chrono::milliseconds patience)
 
 void EventThread::Post(std::function<void()> task)
 {
+    const std::lock_guard posting(m_posting);
     QMetaObject::invokeMethod(&m_context, std::move(task), Qt::QueuedConnection);
 }
 

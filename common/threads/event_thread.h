@@ -5,6 +5,7 @@
 
 #include <chrono>
 #include <functional>
+#include <mutex>
 
 /// A worker thread with an event loop, for work that waits on sockets, ports and timers.
 /// Make those objects inside Post or Call as children of Context(): they then live and die on the thread.
@@ -32,4 +33,5 @@ public:
 private:
     QThread m_thread;
     QObject m_context;
+    std::mutex m_posting; ///< Held while a task is being queued.
 };

@@ -97,6 +97,8 @@ bool DesktopLocks::Stop()
         // The services drop the locks of whoever leaves.
         for (const auto bus : {kSystem, kSession})
             QDBusConnection::disconnectFromBus(NameOf(bus));
+        // Qt wakes the event loop after it has queued a task. The loop must not be gone by then.
+        const std::lock_guard nobodyPosts(m_posting);
         m_thread.quit();
     });
     return m_thread.wait(QDeadlineTimer(kExitPatience));
@@ -104,6 +106,7 @@ bool DesktopLocks::Stop()
 
 void DesktopLocks::Post(std::function<void()> task)
 {
+    const std::lock_guard posting(m_posting);
     QMetaObject::invokeMethod(this, std::move(task), Qt::QueuedConnection);
 }
 

@@ -7,6 +7,7 @@
 
 #include <functional>
 #include <map>
+#include <mutex>
 
 namespace platform {
 
@@ -40,6 +41,7 @@ private:
     bool m_screenOn = false;
     std::map<const Service*, Lock> m_locks;
     QThread m_thread;
+    std::mutex m_posting; ///< Held while a task is being queued.
 };
 
 } // namespace platform
