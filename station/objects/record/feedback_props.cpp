@@ -25,9 +25,6 @@ void s_ObjFeedbackProps::Reset()
     fresh.FBCK_SMS_NOAUTOASKPERIOD = FBCK_SMS_NOAUTOASKPERIOD;
     fresh.FBCK_SMS_POSTNAOHRSPULTA = FBCK_SMS_POSTNAOHRSPULTA;
     fresh.FBCK_SMS_OUTLETSDIRR = FBCK_SMS_OUTLETSDIRR;
-    fresh.recipients = recipients;
-    for (AutoSendRecipient& recipient : fresh.recipients)
-        recipient.filter.Clear();
     *this = fresh;
 }
 

@@ -80,7 +80,7 @@ struct s_ObjFeedbackProps {
 
     bool HasRoute() const { return throughObx || throughCan || throughInternet || throughDriver; }
     void SetCellNumber(const QString& text) { cellNumber = text.left(kCellNumberLength); }
-    /// For a new object: clears the routes, black lists, flags and filters. The SMS texts and the addressees stay.
+    /// For a new object: only the SMS texts stay.
     void Reset();
 
     bool operator==(const s_ObjFeedbackProps&) const = default;

@@ -109,7 +109,7 @@ TEST(ObjectTemplate, KeepsTheEquipmentAndDropsTheCustomerAndTheState)
     object.m_FeedBackProps.recipients[2].SetAddress("a@b.ru");
     EXPECT_EQ(ObjCond_DescriptionText(object).simplified(), "Склад Иванов a@b.ru 355000000000001");
 
-    object.m_FeedBackProps = {};
+    object.m_FeedBackProps.Reset();
     ObjCond_ResetForNew(object);
     EXPECT_TRUE(object == expected);
 }
