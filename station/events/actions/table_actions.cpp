@@ -128,12 +128,14 @@ bool IsCallForHelp(quint16 deviceType, s_CidCode signal)
     return IsNewAlarm(signal) && signal.code < kFirstBurglary && !IsZoneAsPanic(deviceType, signal);
 }
 
-/// Whoever calls for help is heard also from an entry zone. Duress names no zone, but the user who was forced.
+/// Whoever calls for help is heard also from an entry zone, and so is every alarm where the card has another type of
+/// device: these signals do not arm such an object. Duress names no zone, but the user who was forced.
 Zones ZonesOfSignal(const CObjectCondition& object, s_CidCode signal, int number)
 {
     constexpr quint16 kDuress = 121;
     Zones zones = SingleZone(object, number);
-    if (signal.code == kDuress || (IsCallForHelp(object.DEVICE_TYPE, signal) && !IsSwitchedOff(object, number)))
+    const bool isHeardAtOnce = !IsContactIdDeviceType(object.DEVICE_TYPE) || IsCallForHelp(object.DEVICE_TYPE, signal);
+    if (signal.code == kDuress || (isHeardAtOnce && !IsSwitchedOff(object, number)))
         zones.number = 0;
     return zones;
 }

@@ -274,6 +274,10 @@ TEST_F(DeviceActions, TheDictionaryGivesMeaningToContactIdSignals)
         data.m_EventCodes.Put({.key = {action}, .action = action, .needQuit = true, .soundOn = true}, kType, true);
     const Arrange zone16Off = [](CObjectCondition& object) { object.ZONE_SHUTDOWN_MASK = 0x8000; };
     const Arrange entryZone20 = [](CObjectCondition& object) { object.ENTERZONEZ17MORE.set(19); };
+    const Arrange otherTypeWithEntryZone1 = [](CObjectCondition& object) {
+        object.DEVICE_TYPE = 10;
+        object.ZONE_ENTER_MASK = 1;
+    };
     Check(OfType(kType), {
                              {entryZone20, {ContactId(4, 20)}, "delay bottom noquit"},
                              {entryZone20, {ContactId(4, 21)}, "bottom"},
@@ -302,6 +306,7 @@ TEST_F(DeviceActions, TheDictionaryGivesMeaningToContactIdSignals)
                              {{}, {ContactId(1408, 3), ContactId(404, 3)}, "G=ffff armed noquit silent"},
                              {{}, {ContactId(1456, 3)}, "noquit silent"},
                              {OfType(10), {ContactId(1401, 3)}, "noquit silent"},
+                             {otherTypeWithEntryZone1, {ContactId(1401, 1), ContactId(130, 1)}, "bottom"},
                          });
     constexpr quint16 kTypeWithoutTable = 101;
     Check(OfType(kTypeWithoutTable),
