@@ -68,7 +68,10 @@ TEST_F(StationProgram, AnAlarmTravelsFromItsPacketToTheJournalAndOutlivesAKill)
     ASSERT_TRUE(ReportAlarm(5));
     ASSERT_TRUE(AwaitWaitingAlarms(1));
 
+    // It may die with a lock that it shares with whoever has its database open.
+    m_db.Close();
     m_station->Kill();
+    m_db.Open(s_DBLocation::Default());
     // The receiver keeps what comes while it has no station.
     ASSERT_TRUE(WaitFor([&] { return m_receiver->Output().contains("station link: closed"); }));
     ASSERT_TRUE(ReportAlarm(6));
