@@ -9,9 +9,6 @@
 
 namespace {
 
-/// The address under which the journal shows the service's events.
-constexpr s_ObjAddr kServiceAddress{4000, 16};
-
 constexpr auto kReloadProgressDelay = 6s;
 
 /// The import of all objects is the longest.
@@ -132,7 +129,7 @@ void FireMonitoring::TakeFireMonTriggers()
     const auto take = [this](bool& seen, SystemEventCode code, const QString& column) {
         if (!std::exchange(seen, false))
             return;
-        m_events.ProMes_MakeSystemEvent(code, kServiceAddress, false);
+        m_events.ProMes_MakeSystemEvent(code, kControlPanelAddr, false);
         UpdateSharedRow(m_state.m_db, column + "=0");
     };
     const auto takeLoss = [&] {

@@ -42,7 +42,7 @@ enum SystemEventCode : quint16 {
     kSysModemRestored = 283,
     kSysReceiverLost = 284,
     kSysReceiverRestored = 285,
-    kSysFireMonitoringLost = 286,
+    kSysFireMonitoringLost = 286, ///< At an object: the service is there, but has refused the object's card or fire.
     kSysFireMonitoringRestored = 287,
     kSysWorkstationStarted = 509,
     kSysWorkstationStopped = 510,

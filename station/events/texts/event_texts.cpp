@@ -119,7 +119,6 @@ private:
         case kSysModemError:
             return Fill(m_row.comment);
         case kSysFireMonitoringLost:
-            // With an object it means that the service is there, but has refused the object's card or fire.
             return m_row.address.IsNull() || m_row.address == kControlPanelAddr ? m_pattern : kFireServiceRefusal;
         case kSysNoArmSignal:
         case kUnusedCode:
