@@ -32,6 +32,11 @@ constexpr int kNoReply = 0;
 constexpr int kFirstRedirection = 300;
 constexpr int kConflict = 409;
 
+bool IsTaken(int httpStatus)
+{
+    return httpStatus != kNoReply && httpStatus < kFirstRedirection;
+}
+
 /// Only these judge the records themselves. Any other refusal, such as 401 or 404, ends once somebody mends its cause.
 bool JudgesRecords(int httpStatus)
 {
@@ -42,14 +47,13 @@ bool JudgesRecords(int httpStatus)
 
 bool IsWorthRepeating(int httpStatus)
 {
-    const bool isTaken = httpStatus != kNoReply && httpStatus < kFirstRedirection;
-    return !isTaken && !JudgesRecords(httpStatus);
+    return !IsTaken(httpStatus) && !JudgesRecords(httpStatus);
 }
 
 /// A refusal of several records does not say which of them is at fault.
 bool IsFinal(int httpStatus, std::size_t records)
 {
-    return !IsWorthRepeating(httpStatus) && (httpStatus < kFirstRedirection || records == 1);
+    return IsTaken(httpStatus) || (JudgesRecords(httpStatus) && records == 1);
 }
 
 /// For records that got a final answer.
@@ -77,7 +81,7 @@ template <typename Item>
 void NoteRefusal(s_LockedQueue<FireMonRefusal>& refusals, const std::vector<Item>& records, int status)
 {
     // A conflict may only mean that the service has the record already.
-    const bool isRefused = IsWorthRepeating(status) || (JudgesRecords(status) && status != kConflict);
+    const bool isRefused = !IsTaken(status) && status != kConflict;
     if (isRefused && records.size() == 1 && IsNews(records.front()))
         refusals.Push({records.front().object, std::is_same_v<Item, s_FireMonObjectEvent>});
 }
