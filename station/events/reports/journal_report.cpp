@@ -27,6 +27,14 @@ TableCell AcknowledgementCell(const CJournalElement& element)
     return {element.QuitTimeText(), ColorIf(element.quitReason == kQuitForced, kRed)};
 }
 
+/// The time columns hold a message's arrival, by which the report chooses its rows. A late one happened earlier.
+QString LatenessText(const CJournalElement& element)
+{
+    if (element.kind != kMessKindDevice || !element.deviceTimeWasOld)
+        return {};
+    return TimeKeyToLocalVariantTime(element.deviceTimeUtc).toString(" (по часам прибора dd.MM.yyyy HH:mm:ss)");
+}
+
 /// In the order of `DefaultJournalColumns`.
 TableRow JournalCells(const CJournalElement& element, const ReportSources& sources, const ObjAddrStyle& addressStyle)
 {
@@ -44,7 +52,7 @@ TableRow JournalCells(const CJournalElement& element, const ReportSources& sourc
         {ObjAddrDisplayTextForMess(data.m_Objects, element.address, fromDevice, element.newCoding, addressStyle),
          ColorIf(object && object->DEVICE_TYPE == kDeviceType4p2, kBlue)},
         {object && object->bObjectIsIgnored ? "откл" : ""},
-        {event.text, GetEventCodeColor(data, element.code, event.color)},
+        {event.text + LatenessText(element), GetEventCodeColor(data, element.code, event.color)},
         {showsOperator ? QString::number(element.operatorNumber) : QString()},
         {element.ChannelText(false), kBlue},
         AcknowledgementCell(element),

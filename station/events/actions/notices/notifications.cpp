@@ -26,6 +26,12 @@ bool Passes(const s_MessFilter& filter, quint8 filterKind, const DecodedMessage&
     return MessFilter_TestMessage(filter, tested) || MessFilter_Flag5AndCode275(filter, message.code);
 }
 
+QString TimeText(const QDateTime& time)
+{
+    return FormatText("%02u %s %02u:%02u", time.date().day(), MonthShortName(time.date().month()), time.time().hour(),
+                      time.time().minute());
+}
+
 QString NotificationText(const EventContext& context, const QDateTime& time, const CObjectCondition& object,
                          const DecodedMessage& message)
 {
@@ -34,8 +40,9 @@ QString NotificationText(const EventContext& context, const QDateTime& time, con
                               .text;
     if (!time.isValid())
         return event;
-    return FormatText("%s %s (%02u %s %02u:%02u)", GetDisplayTextForRec(message.address, object), event,
-                      time.date().day(), MonthShortName(time.date().month()), time.time().hour(), time.time().minute());
+    // A late alarm must not pass for a fresh one; nor a fresh one for a late one, when the device's clock is wrong.
+    const QString own = message.stamp.tooOld ? ", по прибору " + TimeText(message.stamp.utc.toLocalTime()) : QString();
+    return FormatText("%s %s (%s%s)", GetDisplayTextForRec(message.address, object), event, TimeText(time), own);
 }
 
 /// The technician also learns how the message travelled.

@@ -56,6 +56,15 @@ TEST_F(Notifications, NameTheObjectAndTheTimeAndTellTheTechnicianOfTheLink)
     EXPECT_EQ(outputs.notifications[1], (s_SendQueueItem{props.recipients[1].wayGuid, text, "2", kShop}));
 }
 
+TEST_F(Notifications, TellWhenALateAlarmHappened)
+{
+    s_decoded_six_bytes late = AlarmRecord(kShop, kMessZoneAlarm, 3);
+    late.CONT.time_dev_was_old = true;
+    late.CONT.time_dev_utc.FromDateTime(platform::UtcNow().addSecs(-7 * 3600));
+    processor.ProMes_ProcessAlarmRecord(late);
+    EXPECT_EQ(outputs.notifications.at(1).text, "12 / 1 Нарушена зона 3 (05 мар 09:07, по прибору 05 мар 02:07)");
+}
+
 TEST_F(Notifications, NameTheSameZoneAsTheJournal)
 {
     Receive(kShop, kMessFireAttention, 2);

@@ -136,6 +136,15 @@ TEST_F(Reports, WriteTheSameJournalInBothFormats)
                   rowStart + "<td>&nbsp</td><td><span style=\"color: #FF0000\">не квит!</span></td></tr>");
 }
 
+TEST_F(Reports, TellWhenALateAlarmHappened)
+{
+    CJournalElement late{.time = March(5, 9), .address = kShop, .code = kMessZoneAlarm, .kind = 'N'};
+    late.deviceTimeUtc = VariantTimeToTimeKey(March(4, 23).toUTC());
+    late.deviceTimeWasOld = true;
+    Add(late);
+    EXPECT_TRUE(Write(ReportKind::Flexible).contains("(по часам прибора 04.03.2021 23:00:00)"));
+}
+
 TEST_F(Reports, HoldTheRowsThatEachSettingAsksFor)
 {
     TestClock clock;
