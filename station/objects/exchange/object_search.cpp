@@ -7,10 +7,17 @@
 
 namespace {
 
+/// Many people type "е" for "ё".
+QString Searchable(const QString& text)
+{
+    return AsTyped(text).replace(QChar(u'ё'), QChar(u'е'), Qt::CaseInsensitive);
+}
+
+/// A caller's number may be shown with "+7" and stand in the card with "8", or the other way round.
 QStringList SearchWords(const QString& text)
 {
-    static const QRegularExpression separators(R"(["#:,*.\- \t\r\n])");
-    return AsTyped(text).split(separators, Qt::SkipEmptyParts);
+    static const QRegularExpression separators(R"(\+7|\b[78](?=\d{10}\b)|["#:,*.()\- \t\r\n])");
+    return Searchable(text).split(separators, Qt::SkipEmptyParts);
 }
 
 bool HasEveryWord(const QString& text, const QStringList& words)
@@ -33,9 +40,9 @@ ObjectTableData m_a_ConditionsNP_CPConfDialog_PrintTableData(const CZV3ObjectsLi
     ObjectTableData table;
     for (const s_ObjAddr key : sortedKeys) {
         const CObjectCondition* object = objects.m_a_ConditionsNP_GetRawPtr(key);
-        if (!object || (!anyNumber && key.NOMER != number) || !HasEveryWord(AsTyped(object->ADDRESS), addressWords))
+        if (!object || (!anyNumber && key.NOMER != number) || !HasEveryWord(Searchable(object->ADDRESS), addressWords))
             continue;
-        if (!anyWords.isEmpty() && !HasEveryWord(AsTyped(ObjCond_DescriptionText(*object)), anyWords))
+        if (!anyWords.isEmpty() && !HasEveryWord(Searchable(ObjCond_DescriptionText(*object)), anyWords))
             continue;
         if (key == selected)
             table.selectedRow = int(table.rows.size());

@@ -38,13 +38,21 @@ TEST_F(ConfiguratorServicesTest, SearchNeedsEveryWordInAnyOrderAndCase)
 {
     Add({12, 1}, "ул.\u00A0Ле\u00ADнина, 5");
     Add({12, 2}, "Ленина 7");
-    ItemsMap32_Put(Add({13, 1}, "5-я линия").m_CItemsList_RESPONSIBLE_PERSON, {0, "Ёжиков"});
+    ItemsMap32_Put(Add({13, 1}, "5-я линия").m_CItemsList_RESPONSIBLE_PERSON,
+                   {0, "Ёжиков", {"89001234567", "+79007654321"}});
     const std::vector<s_ObjAddr> keys = {{13, 1}, {99, 1}, {12, 2}, {12, 1}};
 
     const std::pair<ObjectSearch, std::vector<s_ObjAddr>> cases[] = {
-        {{}, {{13, 1}, {12, 2}, {12, 1}}},     {{.number = "12"}, {{12, 2}, {12, 1}}},
-        {{.address = "5,*ЛЕНИНА"}, {{12, 1}}}, {{.address = "Ле\u00ADнина\u00A05"}, {{12, 1}}},
-        {{.address = "ёжиков"}, {}},           {{.anyText = "ёжик линия"}, {{13, 1}}},
+        {{}, {{13, 1}, {12, 2}, {12, 1}}},
+        {{.number = "12"}, {{12, 2}, {12, 1}}},
+        {{.address = "5,*ЛЕНИНА"}, {{12, 1}}},
+        {{.address = "Ле\u00ADнина\u00A05"}, {{12, 1}}},
+        {{.address = "ёжиков"}, {}},
+        {{.anyText = "ёжик линия"}, {{13, 1}}},
+        {{.anyText = "ежик"}, {{13, 1}}},
+        {{.anyText = "+7 (900) 123"}, {{13, 1}}},
+        {{.anyText = "79001234567"}, {{13, 1}}},
+        {{.anyText = "89007654321"}, {{13, 1}}},
     };
     for (const auto& [search, expected] : cases) {
         std::vector<s_ObjAddr> found;
