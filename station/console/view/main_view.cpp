@@ -12,6 +12,7 @@
 #include "station/events/message_processor.h"
 #include "station/objects/reference_data.h"
 #include "station/runtime/operations.h"
+#include "station/runtime/parts/data_refresh.h"
 #include "station/runtime/parts/links/station_network.h"
 #include "station/runtime/shift/operator_shift.h"
 #include "station/runtime/station_runtime.h"
@@ -128,6 +129,11 @@ void CZorvanNView::ConnectRuntime()
         m_selected = to;
         if (to.IsNull())
             Description().ShowUnregistered();
+    });
+    // Another workstation may have corrected the address.
+    connect(&m_runtime.Refresh(), &DataRefresh::ObjectsChanged, this, [this] {
+        if (IsReady() && !m_selected.IsNull())
+            ShowObjectDescription(m_selected);
     });
 
     connect(&m_runtime.Processor(), &MessageProcessor::LoaderRow, m_loader.get(), &CLoaderDialog::AddMessage);

@@ -64,6 +64,9 @@ CRichEditVyx::CRichEditVyx(QWidget* parent) : QTextEdit(parent)
 
 void CRichEditVyx::SetFormattedText(const QString& text)
 {
+    // Whoever is reading it must not lose his place each time a colleague saves some object.
+    if (std::exchange(m_shownText, text) == text)
+        return;
     clear();
     QTextCursor cursor(document());
     bool first = true;

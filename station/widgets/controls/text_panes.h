@@ -32,4 +32,6 @@ signals:
 private:
     void mouseReleaseEvent(QMouseEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
+
+    QString m_shownText;
 };

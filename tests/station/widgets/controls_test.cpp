@@ -193,12 +193,12 @@ TEST(RichPane, ReadsLinePrefixes)
 TEST(RichPane, OffersToCallOnlyASelection)
 {
     CRichEditVyx pane;
-    pane.SetFormattedText(" 555-01 ");
     QStringList calls;
     QObject::connect(&pane, &CRichEditVyx::CallRequested, [&](const QString& text) { calls << text; });
     ModalScript script;
     script.Menu("отмена").Menu("callto: \"555-01\"");
     for (int click = 0; click < 3; ++click) {
+        pane.SetFormattedText(" 555-01 "); // It is shown anew whenever somebody saves an object.
         QContextMenuEvent menu(QContextMenuEvent::Mouse, {5, 5}, pane.viewport()->mapToGlobal(QPoint(5, 5)));
         QCoreApplication::sendEvent(pane.viewport(), &menu);
         pane.selectAll();

@@ -85,6 +85,11 @@ TEST(MainWindow, AnAlarmIsShownSoundsAndIsAcknowledgedByAClickOnItsObject)
     ASSERT_TRUE(station.runtime.Refresh().ReloadNow());
     EXPECT_EQ(repaints, 1) << "its cells were empty while the data were read";
 
+    ObjectConfig corrected = Shop();
+    corrected.ADDRESS = "Мира, 5";
+    station.AddObject(kShop, corrected);
+    EXPECT_EQ(TextOf(console.frame, "objectAddress"), "Мира, 5") << "the team would go to the old address";
+
     console.view.SelectObject({13, 1});
     EXPECT_TRUE(console.view.SelectedObject().IsNull());
     EXPECT_EQ(TextOf(console.frame, "objectName"), "");
