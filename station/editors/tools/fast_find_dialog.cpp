@@ -52,6 +52,11 @@ CFastFindDialog::CFastFindDialog(QWidget* parent, MessageProcessor& processor, C
             FocusNumber();
         });
     }
+    // Or the next object's number would show the partition that was typed for the last one.
+    connect(m_number, &QLineEdit::textEdited, this, [this](const QString& number) {
+        if (number.size() == 1)
+            m_partition->setText("1");
+    });
     m_number->setFixedWidth(2 * kKeySize.width() + layout()->spacing());
     m_partition->setFixedWidth(kKeySize.width());
     m_contactIdPartition->setFixedWidth(kKeySize.width());

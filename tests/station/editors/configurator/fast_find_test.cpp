@@ -92,6 +92,13 @@ TEST_F(FastFind, EnterSwitchesTheJournalsFilter)
         EXPECT_EQ(now.objectOn ? now.address : s_ObjAddr{}, filter) << number << '/' << partition;
     }
     EXPECT_TRUE(window.isVisible());
+
+    Type(window, "partition", "2");
+    Type(window, "number", "123");
+    EXPECT_EQ(TextOf(window, "partition"), "1") << "of the object before";
+    Type(window, "partition", "2");
+    PressKey(Find(window, "number"), Qt::Key_Backspace);
+    EXPECT_EQ(TextOf(window, "partition"), "2") << "only a digit was corrected";
 }
 
 TEST_F(FastFind, GivesFiveMinutesOfMaintenanceOnce)
