@@ -1,5 +1,6 @@
 #include "station/editors/lists/contact_id_entry.h"
 
+#include "station/events/actions/table_actions.h"
 #include "station/objects/reference_data.h"
 
 namespace {
@@ -66,6 +67,23 @@ CEnterItemDlg_POINTID_ALT::CEnterItemDlg_POINTID_ALT(QWidget* parent, const Refe
                         {"Действие", m_action},
                         {"", InRow({m_acknowledge, m_siren, Stretch{}})}}),
               560);
+    if (mode != Mode::New)
+        return;
+
+    // As the signal was without an entry: whoever names an alarm does not mean to silence it.
+    const auto tickForAlarm = [this] {
+        const bool isAlarm = IsNewAlarm(TypedKey());
+        m_acknowledge->setChecked(isAlarm);
+        m_siren->setChecked(isAlarm);
+    };
+    connect(m_code, &QLineEdit::textEdited, this, tickForAlarm);
+    connect(m_restoral, &QCheckBox::toggled, this, tickForAlarm);
+    tickForAlarm();
+}
+
+s_CidCode CEnterItemDlg_POINTID_ALT::TypedKey() const
+{
+    return {quint16(m_code->Clamped()), m_restoral->isChecked()};
 }
 
 bool CEnterItemDlg_POINTID_ALT::Apply()
@@ -74,7 +92,7 @@ bool CEnterItemDlg_POINTID_ALT::Apply()
         return Refuse(m_code, "не указан код сигнала");
     if (!m_code->Value())
         return Refuse(m_code, "код сигнала должен лежать в пределах 0...999");
-    const s_CidCode key{quint16(m_code->Clamped()), m_restoral->isChecked()};
+    const s_CidCode key = TypedKey();
     // Another workstation may have added or deleted the signal while this dialog was open.
     const bool exists = m_data.m_EventCodes.FindEntry(m_deviceType, key).has_value();
     if (m_mode == Mode::New && exists)

@@ -22,6 +22,7 @@ public:
 
 private:
     bool Apply() override;
+    s_CidCode TypedKey() const;
 
     const ReferenceData& m_data;
     const quint16 m_deviceType;

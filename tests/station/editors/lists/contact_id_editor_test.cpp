@@ -55,7 +55,11 @@ TEST_F(ContactIdEditor, SignalsReachTheOtherWorkstationAndAFailedWriteChangesNot
     ASSERT_EQ(Find<QListWidget>(editor, "types").count(), 1);
     const s_CidCode key{998, true};
     script.Dialog([](QWidget& entry) {
+        const auto sounds = [&] { return Find<QCheckBox>(entry, "siren").isChecked(); };
+        Type(entry, "code", "130");
+        EXPECT_TRUE(sounds()) << "as it does without a text";
         Type(entry, "code", "998");
+        EXPECT_FALSE(sounds());
         Click(entry, "restoral");
         Type(entry, "text", "Дверь 'А' закрыта");
         Select(entry, "action", "Восстановление зоны");
