@@ -14,13 +14,14 @@ struct SwitchedOff {
 
 SwitchedOff FindSwitchedOff(const CObjectCondition& object, const s_ObjTimers& timers, quint32 hiddenZones)
 {
-    if (object.Has(ObjectOption::HideSpecialSymbols) || object.Has(ObjectOption::DontShowOffedPeriodics))
+    if (object.Has(ObjectOption::HideSpecialSymbols))
         return {};
     const quint32 zones = object.ZONE_SHUTDOWN_MASK & object.ZONE_BEING_MASK & ~hiddenZones;
     const bool is4p2 = object.DEVICE_TYPE == kDeviceType4p2;
     return {.panicButtons = (zones & object.ZONE_ALARM_BUTTON_MASK) != 0,
             .otherZones = !is4p2 && (zones & ~object.ZONE_ALARM_BUTTON_MASK) != 0,
-            .periodics = !timers.test.IsEnabled() || (!is4p2 && !timers.protection.IsEnabled())};
+            .periodics = !object.Has(ObjectOption::DontShowOffedPeriodics) &&
+                         (!timers.test.IsEnabled() || (!is4p2 && !timers.protection.IsEnabled()))};
 }
 
 LampCode ClockPicture(const CObjectCondition& object, const s_ObjTimers& timers)

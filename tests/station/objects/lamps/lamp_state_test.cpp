@@ -213,6 +213,9 @@ TEST(LampCodes, MarkWhatIsSwitchedOff)
     station.object.ZONE_SHUTDOWN_MASK = 0x3;
     station.timers.protection.SetEnabled(false);
     EXPECT_EQ(station.LampCodeOf(kKey), kLampDisarmedMarked | kLampNoTroubleMarked | kLampPeriodicsOff);
+    station.object.Set(ObjectOption::DontShowOffedPeriodics);
+    EXPECT_EQ(station.LampCodeOf(kKey), kLampDisarmedMarked | kLampNoTroubleMarked);
+    station.object.Set(ObjectOption::DontShowOffedPeriodics, false);
 
     station.m_DevTypes.DevTypes_Put({.DEVICE_TYPE = 10, .DEV_ALW_SZ_MASK = 0x1});
     EXPECT_EQ(station.LampCodeOf(kKey), kLampDisarmed | kLampNoTroubleMarked | kLampPeriodicsOff);
