@@ -172,9 +172,12 @@ CardCheck CObjectEditorDialog::StoreControls(s_ObjEditRequest& draft) const
 bool CObjectEditorDialog::ConfirmRenumbering(s_ObjAddr address)
 {
     const LampPanelHidden hidden(m_context.host);
-    return AskYesNo(
-        this, QString("Вы действительно хотите изменить номер объекта на %1 ?").arg(GetDisplayText(address, Objects())),
-        "ИЗМЕНЕНИЕ НОМЕРА ОБЪЕКТА");
+    // Some take the card of a similar object for a template, and would lose that object.
+    return AskYesNo(this,
+                    QString("Вы действительно хотите изменить номер объекта на %1 ?\n\n"
+                            "Объекта %2 больше не будет. Ещё один объект добавляют кнопкой «Новый».")
+                        .arg(GetDisplayText(address, Objects()), GetDisplayText(m_record.m_OldAddr, Objects())),
+                    "ИЗМЕНЕНИЕ НОМЕРА ОБЪЕКТА");
 }
 
 bool CObjectEditorDialog::ShowRefusal(const CardRefusal& refusal)

@@ -284,7 +284,7 @@ TEST_F(ObjectCard, ARefusedCardChangesNothing)
     for (const s_ObjAddr address : {kShop, kBank})
         EXPECT_EQ(data.m_Objects.m_a_ObjTimers_GetRawPtr(address)->Intervals(), ObjectIntervals{});
 
-    script.Message("изменить номер объекта", QMessageBox::Yes);
+    script.Message("Объекта 12 / 1 больше не будет", QMessageBox::Yes);
     Click(card, "ok");
     EXPECT_EQ(record.m_Operation, ObjectEditOperation::Renumber);
     EXPECT_EQ(record.m_Addr, (s_ObjAddr{14, 1}));
