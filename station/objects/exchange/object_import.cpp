@@ -55,6 +55,40 @@ Result<Json::Value> ReadExportFile(const QString& path)
                                            : "Не удалось разобрать json из файла (1)\r\n\r\n" + root.Reason()};
 }
 
+/// A name or an address is often corrected, but rarely both.
+bool IsSameCustomer(const ObjectConfig& left, const ObjectConfig& right)
+{
+    return left.NAME == right.NAME || (left.ADDRESS == right.ADDRESS && !left.ADDRESS.isEmpty());
+}
+
+/// The file of another station has its own customers under the same numbers.
+QStringList ReplacedCustomers(const ReferenceData& data, const Json::Value& root)
+{
+    QStringList replaced;
+    for (const Json::Value& element : root) {
+        const auto document = m_a_ConditionsNP_LoadFrJson(element, data.m_a_SendWays);
+        const CObjectCondition* present =
+            document && !document->deleted ? data.m_Objects.m_a_ConditionsNP_GetRawPtr(document->address) : nullptr;
+        if (present && !IsSameCustomer(*present, document->object))
+            replaced << QString("%1 %2 → %3")
+                            .arg(GetDisplayTextForRec(document->address, *present), present->NAME,
+                                 document->object.NAME);
+    }
+    return replaced;
+}
+
+bool ConfirmReplacement(QStringList replaced, OperatorInterface& ui)
+{
+    constexpr int kLinesOnScreen = 10;
+    if (replaced.isEmpty())
+        return true;
+    if (const int others = replaced.size() - kLinesOnScreen; others > 0)
+        replaced = replaced.mid(0, kLinesOnScreen) << QString("и ещё %1").arg(others);
+    return ui.Ask({.text = "Под этими номерами в файле другие объекты:\n\n" + replaced.join("\n") +
+                           "\n\nИмпорт заменит ими прежние. Продолжить?",
+                   .severity = Severity::Warning}) == Answer::Yes;
+}
+
 struct ChangeTimes {
     TimeKey forWorkstations;
     TimeKey forFireMonitoring; ///< At the least.
@@ -196,7 +230,7 @@ bool CZorvanNView_MakeImport_new_FrJson(ReferenceData& data, StationState& state
         ui.Notify({root.Reason()});
         return false;
     }
-    return Import(data, state, ui, host, *root);
+    return ConfirmReplacement(ReplacedCustomers(data, *root), ui) && Import(data, state, ui, host, *root);
 }
 
 QString ImportReportPath()

@@ -60,6 +60,25 @@ TEST(ObjectImportTest, ExportOfTheImportedObjectsEqualsTheFile)
     EXPECT_FALSE(target.state.m_msgKindHold.GetByLetter(kMessKindDevice));
 }
 
+TEST(ObjectImportTest, AsksBeforeOtherCustomersTakeTheNumbersOfItsOwn)
+{
+    TestStation server;
+    ObjectConfig own;
+    own.NAME = "Аптека";
+    own.ADDRESS = "ул. Ленина, 12";
+    server.AddObject({12, 1}, own);
+
+    server.ui.WillAnswer(Answer::No);
+    EXPECT_FALSE(Import(server, R"([{"N": 12, "P": 1, "CutName": "Школа", "Address": "ул. Мира, 3"},)"
+                                R"({"N": 13, "P": 1}])"));
+    EXPECT_TRUE(server.ui.questions.back().text.contains("\n\n12 / 1 Аптека → Школа\n\n"));
+    EXPECT_FALSE(server.Object({13, 1}));
+
+    // The name was corrected after the export.
+    EXPECT_TRUE(Import(server, R"([{"N": 12, "P": 1, "CutName": "Атпека", "Address": "ул. Ленина, 12"}])"));
+    EXPECT_EQ(server.ui.questions.size(), 1);
+}
+
 TEST(ObjectImportTest, RefusedObjectKeepsItsRowsAndIsReported)
 {
     TestStation server;
@@ -68,6 +87,7 @@ TEST(ObjectImportTest, RefusedObjectKeepsItsRowsAndIsReported)
     server.AddObject({14, 1});
     const QByteArray tooLong = R"(, "P": 1, "CutName": ")" + QByteArray(101, 'x') + R"("},)";
 
+    server.ui.WillAnswer(Answer::Yes);
     ASSERT_TRUE(Import(
         server,
         R"([{"N": 12)" + tooLong + R"({"N": 30)" + tooLong +
