@@ -17,7 +17,7 @@ void ToldOnce::Note(const QString& name)
 
 QString ToldOnce::TakeNew()
 {
-    if (m_waiting.isEmpty() || !m_pause.RestartIfExpired())
+    if (m_waiting.isEmpty() || !m_pause.IsExpired())
         return {};
     QString names = m_waiting.mid(0, kMostNamed).join(", ");
     if (const int others = m_waiting.size() - kMostNamed; others > 0)
@@ -26,6 +26,7 @@ QString ToldOnce::TakeNew()
     for (const QString& name : m_waiting.mid(kMostNamed))
         m_known.remove(name);
     m_waiting.clear();
+    m_pause.Start(std::min<std::chrono::milliseconds>(1min * m_known.size(), m_longestPause));
     if (m_known.size() >= kMostKnown)
         m_known.clear();
     return names;

@@ -8,7 +8,8 @@
 /// Names that the operator is told once each, a few in a notice, since there may be any number of them.
 class ToldOnce {
 public:
-    explicit ToldOnce(std::chrono::milliseconds pause = 10min) : m_pause(s_TickTimer::Expired(pause)) {}
+    /// From one notice to the next a minute passes for each name that is known: a few come soon, and hundreds rarely.
+    explicit ToldOnce(std::chrono::milliseconds longestPause = 1h) : m_longestPause(longestPause) {}
 
     void Note(const QString& name);
     /// The new names, as in "1, 2 и ещё 3". Empty during the pause after the last ones.
@@ -20,5 +21,6 @@ public:
 private:
     QSet<QString> m_known; ///< Told, or waiting to be.
     QStringList m_waiting;
+    std::chrono::milliseconds m_longestPause;
     s_TickTimer m_pause;
 };

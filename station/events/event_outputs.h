@@ -28,6 +28,11 @@ public:
     virtual void SendToClient(quint8 workstation, const s_NetMess& message) = 0;
     /// On the server: shows whoever sits at the client a notice.
     virtual void TellClient(quint8 workstation, const QString& text) = 0;
+    void TellClients(const QString& text)
+    {
+        for (const quint8 client : AuthorisedClients())
+            TellClient(client, text);
+    }
     /// On a client: it is logged in to the server.
     virtual bool ReachesServer() const = 0;
     virtual void SendToServer(const s_NetMess& message) = 0;

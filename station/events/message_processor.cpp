@@ -554,7 +554,7 @@ void MessageProcessor::LogProgramStopEvents()
 void MessageProcessor::Tick()
 {
     m_writer->Rows().Retry();
-    m_unknownObjects->TellOperator(m_context.operatorInterface);
+    m_unknownObjects->TellOperators(m_context);
 
     const IntakePass pass(*this);
     if (AcceptsDeviceMessages()) {

@@ -4,6 +4,7 @@
 #include "station/core/records/event_code_dict.h"
 #include "station/events/actions/table_actions.h"
 #include "station/events/decoder/decoded_message.h"
+#include "station/events/event_context.h"
 #include "station/objects/event_codes.h"
 
 namespace {
@@ -32,12 +33,16 @@ void UnknownObjects::Forget(s_ObjAddr address)
     m_objects.Forget(ObjAddrFormat(address, false, ObjAddrStyle::Usual()));
 }
 
-void UnknownObjects::TellOperator(OperatorInterface& ui)
+void UnknownObjects::TellOperators(const EventContext& context)
 {
+    if (m_shift.RestartIfExpired())
+        m_objects.Forget();
     const QString objects = m_objects.TakeNew();
     if (objects.isEmpty())
         return;
-    ui.Notify({.text = "Приходят тревоги от объектов, которых нет в базе станции:\n" + objects +
-                       "\n\nИх никто не услышит, пока нет карточки с таким номером и разделом.",
-               .severity = Severity::Error});
+    const QString text = "Приходят тревоги от объектов, которых нет в базе станции:\n" + objects +
+                         "\n\nИх никто не услышит, пока нет карточки с таким номером и разделом.";
+    context.operatorInterface.Notify({.text = text, .severity = Severity::Error});
+    if (WorkstationCopies* network = context.outputs.workstations)
+        network->TellClients(text);
 }

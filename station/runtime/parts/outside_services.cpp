@@ -59,8 +59,6 @@ bool OutsideServices::IsClientConnected(quint8 workstation) const
 
 void OutsideServices::TellClients(const QString& text) const
 {
-    if (WorkstationCopies* network = m_station.processor.Outputs().workstations) {
-        for (const quint8 client : network->AuthorisedClients())
-            network->TellClient(client, text);
-    }
+    if (WorkstationCopies* network = m_station.processor.Outputs().workstations)
+        network->TellClients(text);
 }

@@ -143,10 +143,11 @@ TEST_F(ProcessorTest, OnlyMessagesOfWatchedObjectsAreJournaled)
     EXPECT_EQ(StoredRows().back().realNumber, 0xF0000001);
 }
 
-TEST_F(ProcessorTest, TheOperatorHearsOnceOfEachObjectThatAlarmsWithoutACard)
+TEST_F(ProcessorTest, OperatorsHearOnceAShiftOfEachObjectThatAlarmsWithoutACard)
 {
     constexpr s_ObjAddr kForgottenPartition{12, 2};
     constexpr s_ObjAddr kNumberOutOfRange{16500, 1};
+    outputs.clients = {2};
     for (const s_ObjAddr address : {kShop, kUnknown, kForgottenPartition, kNumberOutOfRange})
         Receive(address, kMessZoneAlarm, 1);
     Receive({98, 1}, kMessArmed);
@@ -156,12 +157,13 @@ TEST_F(ProcessorTest, TheOperatorHearsOnceOfEachObjectThatAlarmsWithoutACard)
     Pass(1s);
     ASSERT_THAT(ui.Notices(), SizeIs(1));
     EXPECT_TRUE(ui.WasTold("\n99 / 1, 12 / 2, 16500\n"));
+    EXPECT_THAT(outputs.clientNotices[2], ElementsAre(ui.Notices().front().text));
 
     Receive(kUnknown, kMessFire2, 1);
     Receive({97, 1}, kMessFire2, 1);
     contactId.CONT.atr.CID_->code = 130;
     processor.ProMes_ProcessAlarmRecord(contactId);
-    Pass(9min);
+    Pass(2min);
     EXPECT_THAT(ui.Notices(), SizeIs(1));
     Pass(2min);
     EXPECT_TRUE(ui.WasTold("\n97 / 1, 98 / 1\n"));
@@ -169,8 +171,16 @@ TEST_F(ProcessorTest, TheOperatorHearsOnceOfEachObjectThatAlarmsWithoutACard)
     // It was given a card and has lost it.
     emit data.m_Objects.ObjectMoved(kUnknown, {});
     Receive(kUnknown, kMessZoneAlarm, 2);
-    Pass(11min);
+    Pass(6min);
     EXPECT_TRUE(ui.WasTold("\n99 / 1\n"));
+
+    Receive({98, 1}, kMessZoneAlarm, 1);
+    Pass(1h);
+    EXPECT_FALSE(ui.WasTold("\n98 / 1\n"));
+    Pass(8h);
+    Receive({98, 1}, kMessZoneAlarm, 1);
+    Pass(1s);
+    EXPECT_TRUE(ui.WasTold("\n98 / 1\n"));
 }
 
 TEST_F(ProcessorTest, AnObjectWithoutACardThatANoticeHasNoRoomForIsNamedWhenItAlarmsAgain)
