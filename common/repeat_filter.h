@@ -165,7 +165,7 @@ private:
 
         Case Verdict() const
         {
-            if (IsFirstSinceArming())
+            if (IsFirstSinceArming() || IsAfterLateOpposite())
                 return Case::Now;
             if (IsFromBeforeDisarming() || !(AnswersWaiting() || IsTakenBack()))
                 return Case::Copy;
@@ -192,6 +192,16 @@ private:
             const bool isLateTest =
                 m_report.origin.isRadio && m_state.kind == ReportedState::Periodic && m_sinceTold <= kLatestCopy;
             return m_arming.order > m_entry.last.order && !isLateTest && KinshipSince(m_arming.origin) == Kinship::New;
+        }
+
+        /// A channel that had no link tells first whether the object was armed before, and that is news once its window
+        /// is over. So its copy of the present state must count too.
+        bool IsAfterLateOpposite() const
+        {
+            const bool arms = m_state.kind == ReportedState::Arming;
+            const Word& opposite = arms ? m_disarming : m_arming;
+            return (arms || m_state.kind == ReportedState::Disarming) && opposite.order > m_entry.last.order &&
+                   opposite.origin.deviceTime && m_report.origin.deviceTime > opposite.origin.deviceTime;
         }
 
         /// Once somebody has come home, a doubtful burglary alarm is a late copy.

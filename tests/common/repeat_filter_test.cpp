@@ -137,6 +137,18 @@ TEST_F(RepeatFilterTest, AnAlarmAfterAnArmingIsNewButItsCopiesAreNot)
         EXPECT_EQ(PassedOf(reports), passed) << reports;
 }
 
+TEST_F(RepeatFilterTest, TheLastArmingOrDisarmingCountsAlthoughAnOlderOneComesLate)
+{
+    // Over the second channel both come once the window of the older one is over.
+    std::string pause;
+    for (auto second = 0s; second < kWindow; ++second)
+        pause += " .";
+    EXPECT_EQ(PassedOf("D0" + pause + " A31 D0 A31 A31"), "D0 A31 D0 A31");
+    EXPECT_EQ(PassedOf("Dr1" + pause + " Ar2 D0 A31 Ar2"), "Dr1 Ar2 D0 A31");
+    EXPECT_EQ(PassedOf("A0" + pause + " D31 A0 D31 D31"), "A0 D31 A0 D31");
+    EXPECT_EQ(PassedOf("A0 D1 A0 D1"), "A0 D1");
+}
+
 TEST_F(RepeatFilterTest, OfRadioMessagesThatMayBeCopiesTheLastOneCounts)
 {
     const std::pair<const char*, const char*> cases[] = {
