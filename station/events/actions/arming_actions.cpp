@@ -126,6 +126,7 @@ private:
 
     void Disarmed()
     {
+        m_object.Set(ObjectLiveFlag::SaidDisarmed);
         m_outcome.bArmingEvent = true;
         if (!m_object.M_BIS_J_SERIES) {
             Release(m_mask.value_or(0));

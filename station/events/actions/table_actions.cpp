@@ -128,13 +128,16 @@ bool IsCallForHelp(quint16 deviceType, s_CidCode signal)
     return IsNewAlarm(signal) && signal.code < kFirstBurglary && !IsZoneAsPanic(deviceType, signal);
 }
 
-/// Whoever calls for help is heard also from an entry zone, and so is every alarm where the card has another type of
-/// device: these signals do not arm such an object. Duress names no zone, but the user who was forced.
+/// Whoever calls for help is heard also from an entry zone. So is every alarm where the card has another type of
+/// device: these signals do not arm such an object. But it may be armed in another way, or have said that somebody is
+/// at home. Duress names no zone, but the user who was forced.
 Zones ZonesOfSignal(const CObjectCondition& object, s_CidCode signal, int number)
 {
     constexpr quint16 kDuress = 121;
     Zones zones = SingleZone(object, number);
-    const bool isHeardAtOnce = !IsContactIdDeviceType(object.DEVICE_TYPE) || IsCallForHelp(object.DEVICE_TYPE, signal);
+    const bool mayBeItsOwner =
+        IsContactIdDeviceType(object.DEVICE_TYPE) || object.m_bIsArmed || object.Has(ObjectLiveFlag::SaidDisarmed);
+    const bool isHeardAtOnce = !mayBeItsOwner || IsCallForHelp(object.DEVICE_TYPE, signal);
     if (signal.code == kDuress || (isHeardAtOnce && !IsSwitchedOff(object, number)))
         zones.number = 0;
     return zones;
@@ -252,6 +255,8 @@ void ApplyContactIdMessage(ActionTarget& target, const DecodedMessage& message)
     const CObjectCondition& object = target.object;
     s_MessOutcome& outcome = target.outcome;
     const s_CidCode signal = s_CidCode::FromValue(message.contactId);
+    if (const Action said = ActionOfUnlisted(signal); said != None)
+        target.object.Set(ObjectLiveFlag::SaidDisarmed, said == Disarm);
     const Zones zones = ZonesOfSignal(object, signal, ZoneByte(outcome.ZoneOrUser));
     const auto entry = target.context.data.m_EventCodes.FindEntry(object.DEVICE_TYPE, signal);
     if (entry && IsContactIdDeviceType(object.DEVICE_TYPE)) {

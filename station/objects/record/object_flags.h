@@ -28,6 +28,7 @@ enum class ObjectLiveFlag : quint32 {
     PendingAlarmIgnoringEnded = 1u << 7,
     HasReceivedCoordinates = 1u << 8, ///< From the companion program, which the database does not know.
     LossIsOld = 1u << 9,              ///< It was reported before the object was switched off.
+    SaidDisarmed = 1u << 10,          ///< Its last word, also by Contact ID signals that its type does not know.
     PendingNoArmSignal = 1u << 24,
     PendingNoDisarmSignal = 1u << 25,
     DisarmDelay = 1u << 26, ///< An entry zone has opened and the access interval is watched.

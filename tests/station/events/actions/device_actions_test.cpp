@@ -307,6 +307,10 @@ TEST_F(DeviceActions, TheDictionaryGivesMeaningToContactIdSignals)
                              {{}, {ContactId(1456, 3)}, "noquit silent"},
                              {OfType(10), {ContactId(1401, 3)}, "noquit silent"},
                              {otherTypeWithEntryZone1, {ContactId(1401, 1), ContactId(130, 1)}, "bottom"},
+                             {otherTypeWithEntryZone1, {ContactId(401, 1), ContactId(130, 1)}, "delay bottom noquit"},
+                             {otherTypeWithEntryZone1, {Zone(6, 0), ContactId(130, 1)}, "armed delay bottom noquit"},
+                             {otherTypeWithEntryZone1, {Zone(64, 0), ContactId(130, 1)}, "delay bottom noquit"},
+                             {otherTypeWithEntryZone1, {Zone(64, 0), ContactId(1401, 1), ContactId(130, 1)}, "bottom"},
                          });
     constexpr quint16 kTypeWithoutTable = 101;
     Check(OfType(kTypeWithoutTable),
