@@ -1,6 +1,7 @@
 #include "station/events/texts/event_texts.h"
 
 #include "common/text/format_text.h"
+#include "station/core/is_among.h"
 #include "station/core/records/net_mess.h"
 #include "station/core/settings/program_settings.h"
 #include "station/core/text/dev_event_text.h"
@@ -18,6 +19,8 @@ constexpr quint32 kGrey = 0xBEBEBE;
 constexpr quint32 kRed = 0x0000FF;
 constexpr quint32 kBlue = 0xFF0000;
 constexpr auto kNoText = "....";
+constexpr auto kFireSuffix = "  (пож)";
+constexpr quint16 kFireZoneCodes[] = {kMessFire1, kMessFire2, kMessFireZoneFault};
 constexpr auto kFireServiceRefusal = "<>При пожаре звоните 101: БЕЗОПАСНЫЙ ГОРОД отказал";
 
 bool HasZone(quint32 mask, int zone)
@@ -46,6 +49,13 @@ QString Compacted(const QString& text)
 {
     static const QRegularExpression surplusBlanks("^ +|(?<= ) +");
     return WithoutTrailingFillers(text).remove(surplusBlanks);
+}
+
+/// Of a signal that no table names. Whoever reads only its number must still see a fire: smoke, heat, a call point.
+QString UnlistedSignalText(s_CidCode signal, quint16 dataWord)
+{
+    const bool isFire = signal.code / 10 == 11;
+    return CidPointText(signal, dataWord) + (isFire ? kFireSuffix : "");
 }
 
 /// Builds the text of one row. Some texts bring a colour of their own.
@@ -228,10 +238,17 @@ private:
     QString ZoneText(s_ObjAddEventPart s_ObjAddEventItem::*part)
     {
         const s_ObjAddEventItem* own = m_object ? ObjCond_FindAddEvent(*m_object, m_row.dataWord) : nullptr;
-        if (own && !(own->*part).text.isEmpty())
-            return InColor((own->*part).text, (own->*part).color);
-        return Fill(ZoneNumberText(m_row.dataWord) +
-                    MakeZoneTypeSuffix(m_data.m_Objects, m_row.address, m_row.dataWord));
+        const QString kinds = MakeZoneTypeSuffix(m_data.m_Objects, m_row.address, m_row.dataWord);
+        const QString standard = Fill(ZoneNumberText(m_row.dataWord) + kinds);
+        if (!own || (own->*part).text.isEmpty())
+            return standard;
+
+        // A zone has one text for all that goes wrong in it, mostly the name of a room. Alone it would hide a fire, or
+        // make one of a faulty detector.
+        const auto& [text, color, quit] = own->*part;
+        const bool concernsFire =
+            part == &s_ObjAddEventItem::onBreak && (kinds.contains(kFireSuffix) || IsAmong(m_row.code, kFireZoneCodes));
+        return InColor(concernsFire ? standard + ": " + text : text, color);
     }
 
     QString BusDeviceName()
@@ -332,7 +349,7 @@ QString MakeZoneTypeSuffix(const CZV3ObjectsList& objects, s_ObjAddr address, in
 
     const std::pair<quint32, const char*> kinds[] = {{object->ZONE_ENTER_MASK, "  (вх)"},
                                                      {object->ZONE_PASSAGE_MASK, "  (пр)"},
-                                                     {object->ZONE_FIRE_MASK, "  (пож)"},
+                                                     {object->ZONE_FIRE_MASK, kFireSuffix},
                                                      {object->ZONE_ALARM_BUTTON_MASK, "  (ТРЕВ)"}};
     QString text;
     for (const auto& [mask, suffix] : kinds) {
@@ -354,8 +371,8 @@ ContactIdText ContactIdEventText(const CEventCodeDict& signalTable, quint16 devi
 {
     const s_CidCode key = s_CidCode::FromValue(contactId);
     if (!IsContactIdDeviceType(deviceType))
-        return {"(объект НЕ Contact ID (не PointID) !) " + CidPointText(key, dataWord)};
+        return {"(объект НЕ Contact ID (не PointID) !) " + UnlistedSignalText(key, dataWord)};
     if (const auto entry = signalTable.FindEntry(deviceType, key))
         return {entry->FormatText(dataWord), entry->colorIndex};
-    return {CidPointText(key, dataWord)};
+    return {UnlistedSignalText(key, dataWord)};
 }

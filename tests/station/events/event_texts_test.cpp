@@ -39,6 +39,8 @@ TEST_F(EventTextsTest, EachCodeFillsItsPatternInItsOwnWay)
         {{.address = kShop, .code = 92, .dataWord = 0x3F}, "<событие  3F (объект НЕ 4+2 !)||>"},
         {{.address = kShop, .code = 93, .dataWord = 0x0205, .contactId = 1131},
          "(объект НЕ Contact ID (не PointID) !) P_ID   3 131 , данные  5  2"},
+        {{.address = kShop, .code = 93, .dataWord = 0x0205, .contactId = 111},
+         "(объект НЕ Contact ID (не PointID) !) P_ID   1 111 , данные  5  2  (пож)"},
         {{.address = kShop, .code = 98, .dataWord = 0x8102}, "(скуд) d=0x8102, выход #2, доступ 3"},
         {{.code = 200}, "Неизвестный тип сообщения, 0xC8"},
         {{.address = kShop, .code = 256}, "< ВНИМАНИЕ!!! | (особо важный объект)|>"},
@@ -76,6 +78,12 @@ TEST_F(EventTextsTest, AnObjectsOwnTablesGiveTextAndColour)
     shop.m_CItemsList_OBJZ_ADD_EVE_NEW[4] = {.ZONE = 4, .onBreak = {"Протечка", 9}};
     EXPECT_EQ(Text({.address = kShop, .code = 80, .dataWord = 4}), (EventText{"Протечка", 0x123456}));
     EXPECT_EQ(Text({.address = kShop, .code = 81, .dataWord = 4}, "норма %s").text, "норма 4");
+    EXPECT_EQ(Text({.address = kShop, .code = 82, .dataWord = 4}, "ПОЖАР, зона %s"),
+              (EventText{"ПОЖАР, зона 4: Протечка", 0x123456}));
+    shop.ZONE_FIRE_MASK = 0b1000;
+    EXPECT_EQ(Text({.address = kShop, .code = 80, .dataWord = 4}, "Нарушена зона %s").text,
+              "Нарушена зона 4  (пож): Протечка");
+    shop.ZONE_FIRE_MASK = 0;
 
     shop.ZONE_ODS_MASK = 1;
     EXPECT_EQ(TextOf({.address = kShop, .code = 5, .kind = 'N', .user = 1, .dataWord = 2}), ".Снятие _2 польз 1");
