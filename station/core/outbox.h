@@ -49,6 +49,7 @@ public:
     struct Entry {
         Message message;
         SendHistory history = {};
+        bool isRepeat = false; ///< An emergency that was waiting already: each zone of a fire reports it anew.
     };
 
     /// `giveUp` is called with every message that will not be sent; it must only queue its work.
@@ -62,7 +63,8 @@ public:
     {
         {
             const std::lock_guard lock(m_mutex);
-            m_waiting.push_back({std::move(message)});
+            const bool isRepeat = IsWaitingEmergency(message);
+            m_waiting.push_back({.message = std::move(message), .isRepeat = isRepeat});
             if (m_waiting.size() > m_maximum)
                 GiveUpOldest();
         }
@@ -99,9 +101,10 @@ public:
                 m_giveUp(entry.message);
             return isTooOld;
         });
-        // The mails to a full mailbox are deferred every minute, and must not hold up those to other people.
+        // The mails to a full mailbox are deferred every minute, and must not hold up those to other people. Nor must
+        // the many zones of one fire hold up the first word of another.
         const auto rank = [this](const Entry& entry) {
-            return std::tuple(TimeToAttempt(entry) <= 0ms, entry.message.isEmergency != m_isOthersTurn,
+            return std::tuple(TimeToAttempt(entry) <= 0ms, entry.message.isEmergency != m_isOthersTurn, !entry.isRepeat,
                               !entry.history.IsDeferred());
         };
         const auto due = std::ranges::max_element(m_waiting, {}, rank);
@@ -150,6 +153,14 @@ public:
     }
 
 private:
+    bool IsWaitingEmergency(const Message& message) const
+    {
+        const auto isSame = [&message](const Entry& entry) {
+            return entry.message.isEmergency && entry.message.text == message.text;
+        };
+        return message.isEmergency && ((m_inFlight && isSame(*m_inFlight)) || std::ranges::any_of(m_waiting, isSame));
+    }
+
     void GiveUpOldest()
     {
         const auto oldest = std::ranges::max_element(

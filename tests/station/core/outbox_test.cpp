@@ -11,6 +11,7 @@ namespace {
 struct Numbered {
     int number;
     bool isEmergency = false;
+    QString text = QString::number(number);
 };
 
 class OutboxTest : public testing::Test {
@@ -80,6 +81,15 @@ TEST_F(OutboxTest, WhatMayHaveGoneOutIsTriedOnceMoreAMinuteLater)
     EXPECT_THAT(givenUp, ElementsAre(1));
 }
 
+TEST_F(OutboxTest, TheManyZonesOfOneFireDoNotHoldUpAnother)
+{
+    box.Push({1, true, "школа"});
+    box.Push({2, true, "школа"});
+    box.Push({3, true, "больница"});
+    EXPECT_THAT(TryAll(0s, {{1, SendOutcome::Sent}, {2, SendOutcome::Sent}, {3, SendOutcome::Sent}}),
+                ElementsAre(1, 3, 2));
+}
+
 TEST_F(OutboxTest, AnEmergencyOutlivesAnOutageThatLeavesEachOfItsAttemptsInDoubt)
 {
     box.Push({1, true});
@@ -133,7 +143,7 @@ TEST_F(OutboxTest, AFullBoxGivesUpItsOldestMessageAlsoOneThatWentToTheEndAndAnEm
     for (const int message : {2, 3, 4})
         box.Push({message});
     EXPECT_THAT(givenUp, ElementsAre(1));
-    for (const Numbered message : {Numbered{5, true}, {6, true}, {7, true}, {8}, {9, true}})
+    for (const Numbered& message : {Numbered{5, true}, {6, true}, {7, true}, {8}, {9, true}})
         box.Push(message);
     EXPECT_THAT(givenUp, ElementsAre(1, 2, 3, 4, 8, 5));
 }
