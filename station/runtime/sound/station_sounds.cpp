@@ -50,14 +50,15 @@ StationSounds::StationSounds(const StationContext& station, MakeSoundOutput make
     station.hub.Every(1s, During::WorkOrLoader, [this] { TellOfSilence(); });
 }
 
-/// Once for each outage.
+/// Once for each outage, and whoever takes the shift over meanwhile.
 void StationSounds::TellOfSilence()
 {
     const platform::SoundPath path = m_player.Path();
+    const auto listener = m_station.state.m_curOperator.number;
     if (path == platform::SoundPath::Works || m_station.state.m_settings.m_bSoundOff) {
         m_silence.Restart();
-        m_toldOfSilence = false;
-    } else if (m_silence.IsExpired() && !std::exchange(m_toldOfSilence, true)) {
+        m_toldOfSilence.reset();
+    } else if (m_silence.IsExpired() && std::exchange(m_toldOfSilence, listener) != listener) {
         m_station.ui.Notify({.text = "Тревог не слышно!\n\n" + ReasonOfSilence(path), .severity = Severity::Error});
     }
 }

@@ -5,6 +5,8 @@
 #include "station/runtime/sound/sound_player.h"
 #include "station/runtime/station_context.h"
 
+#include <optional>
+
 /// The station's own sounds. alarm.wav and remind.wav of the installation folder are made when they are missing, so
 /// they can be replaced by others.
 class StationSounds : public AlarmSounds {
@@ -25,6 +27,6 @@ private:
 
     const StationContext m_station;
     SoundPlayer m_player;
-    s_TickTimer m_silence{kSilenceToTell}; ///< Since the last moment at which an alarm would have been heard.
-    bool m_toldOfSilence = false;
+    s_TickTimer m_silence{kSilenceToTell};  ///< Since the last moment at which an alarm would have been heard.
+    std::optional<quint16> m_toldOfSilence; ///< The operator who has been told of it.
 };

@@ -247,7 +247,7 @@ TEST_F(Supervision, OnlyTheQuietThatAnOperatorHasAskedForGoesOnWhileTheComputerS
     platform::ReplaceTimeAsleep({});
 }
 
-TEST_F(Supervision, TheOperatorHearsOnceOfEachTimeInWhichNoAlarmCanBeHeard)
+TEST_F(Supervision, EachOperatorHearsOnceOfATimeInWhichNoAlarmCanBeHeard)
 {
     Start();
     const auto toldAfter = [this](platform::SoundPath path) {
@@ -260,9 +260,11 @@ TEST_F(Supervision, TheOperatorHearsOnceOfEachTimeInWhichNoAlarmCanBeHeard)
     EXPECT_EQ(toldAfter(platform::SoundPath::NoDevice), 1);
     EXPECT_EQ(toldAfter(platform::SoundPath::Works), 1);
     EXPECT_EQ(toldAfter(platform::SoundPath::Muted), 2);
+    state.m_curOperator.number = 1; // Takes over from somebody who has closed the notice.
+    EXPECT_EQ(toldAfter(platform::SoundPath::Muted), 3);
     settings.m_bSoundOff = true;
-    EXPECT_EQ(toldAfter(platform::SoundPath::Works), 2);
-    EXPECT_EQ(toldAfter(platform::SoundPath::NoDevice), 2);
+    EXPECT_EQ(toldAfter(platform::SoundPath::Works), 3);
+    EXPECT_EQ(toldAfter(platform::SoundPath::NoDevice), 3);
 }
 
 TEST_F(Supervision, APortThatAnotherProgramHoldsIsReportedAndOpensOnceItIsFree)
