@@ -3,6 +3,7 @@
 #include "platform/storage/installation.h"
 #include "station/core/text/hex_text.h"
 #include "station/editors/lists/entry_dialog.h"
+#include "station/events/actions/table_actions.h"
 #include "station/objects/reference_data.h"
 #include "station/objects/storage/codes_4p2_file.h"
 #include "station/widgets/prompts.h"
@@ -83,6 +84,8 @@ public:
                             {"Действие", m_action},
                             {"Тип для фильтра", m_type},
                             {"", m_acknowledge}}));
+        connect(m_action, &QComboBox::currentIndexChanged, this,
+                [this] { m_acknowledge->setChecked(Is4p2Trouble(int(ComboGetSelectedItemData(m_action)))); });
     }
 
 private:
@@ -139,6 +142,15 @@ void CEditListDlg_OBJZ_4P2::FillRow(int row, const s_Obj4p2Item& item)
     m_grid->SetRowTexts(row, {TwoDigitCodeText(item.code), QString::number(item.filterType), action, item.text});
     SetMessageColor(row, kText, item.colorIndex);
     SetAcknowledgeMark(row, kAcknowledge, item.needQuit);
+}
+
+/// Who names an alarm does not mean to silence it, even when the entry that is copied is a calm one.
+std::optional<s_Obj4p2Item> CEditListDlg_OBJZ_4P2::ProposeItem() const
+{
+    auto item = CopyUnderFreeKey(0);
+    if (item && Is4p2Trouble(item->action))
+        item->needQuit = true;
+    return item;
 }
 
 bool CEditListDlg_OBJZ_4P2::EnterItem(s_Obj4p2Item& item, const List& others)

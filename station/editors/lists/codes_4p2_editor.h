@@ -11,7 +11,7 @@ public:
 private:
     void FillRow(int row, const s_Obj4p2Item& item) override;
     bool EnterItem(s_Obj4p2Item& item, const List& others) override;
-    std::optional<s_Obj4p2Item> ProposeItem() const override { return CopyUnderFreeKey(0); }
+    std::optional<s_Obj4p2Item> ProposeItem() const override;
 
     void SaveTemplate();
     void LoadTemplate();

@@ -232,6 +232,12 @@ bool IsNewAlarm(s_CidCode signal)
     return !signal.restoral && signal.code / 100 == 1;
 }
 
+bool Is4p2Trouble(int action)
+{
+    constexpr Action kTroubles[] = {None, Fault, Alarm, Fire, MainsLost, BatteryLow};
+    return std::ranges::count(kTroubles, ActionOf(k4p2Actions, action)) > 0;
+}
+
 void Apply4p2Message(ActionTarget& target, const DecodedMessage& message)
 {
     const CObjectCondition& object = target.object;

@@ -70,6 +70,27 @@ TEST_F(ObjectLists, NewCopiesTheCurrentEntryAndNoEditOverwritesAnother)
     EXPECT_TRUE(editor.isVisible());
 }
 
+TEST_F(ObjectLists, WhoEntersA4p2AlarmDoesNotSilenceIt)
+{
+    object.DEVICE_TYPE = kDeviceType4p2;
+    object.F_4P2[0] = {.text = "Кнопка 1"};
+    CEditListDlg_OBJZ_4P2 editor(nullptr, data, card);
+    const auto add = [&](const QString& text, const QString& action) {
+        script.Dialog([=](QWidget& entry) {
+            Type(entry, "text", text);
+            if (!action.isEmpty())
+                Select(entry, "action", action);
+            Click(entry, "ok");
+        });
+        Click(editor, "new");
+    };
+    add("Кнопка 2", {});
+    add("Взят", "Постановка на охрану");
+    add("Окно", "Нарушение зоны");
+    EXPECT_EQ(ObjCond_Codes4p2Text(object.F_4P2),
+              "4|0|0|0|1|Кнопка 1|0|1|0|1|1|Кнопка 2|0|2|2|0|1|Взят|0|3|4|1|1|Окно|0|");
+}
+
 TEST_F(ObjectLists, AFullTemplateRoundTripsAndJunkChangesNothing)
 {
     for (int code = 0; code < 256; ++code)
