@@ -20,6 +20,7 @@ constexpr quint32 kRed = 0x0000FF;
 constexpr quint32 kBlue = 0xFF0000;
 constexpr auto kNoText = "....";
 constexpr auto kFireSuffix = "  (пож)";
+constexpr auto kPanicSuffix = "  (ТРЕВ)";
 constexpr quint16 kFireZoneCodes[] = {kMessFire1, kMessFire2, kMessFireZoneFault};
 constexpr auto kFireServiceRefusal = "<>При пожаре звоните 101: БЕЗОПАСНЫЙ ГОРОД отказал";
 
@@ -61,17 +62,18 @@ QString UnlistedSignalText(s_CidCode signal, quint16 dataWord)
 /// Builds the text of one row. Some texts bring a colour of their own.
 class RowTextBuilder {
 public:
-    RowTextBuilder(const ReferenceData& data, const s_ProgramSettings& settings, const CJournalElement& row)
-        : m_data(data), m_settings(settings), m_row(row),
+    RowTextBuilder(const ReferenceData& data, const s_ProgramSettings& settings, const CJournalElement& row,
+                   EventTextForm form)
+        : m_data(data), m_settings(settings), m_row(row), m_form(form),
           m_object(data.m_Objects.m_a_ConditionsNP_GetRawPtr(row.address)),
           m_pattern(data.MessType(row.code).m_GetText()), m_color(ColorOfIndex(data, row.colorIndex))
     {
     }
 
-    EventText Build(EventTextForm form)
+    EventText Build()
     {
-        const QString text = TextByKind(form);
-        return {form == EventTextForm::Compact ? Compacted(text) : text, m_color};
+        const QString text = TextByKind();
+        return {m_form == EventTextForm::Compact ? Compacted(text) : text, m_color};
     }
 
 private:
@@ -97,7 +99,7 @@ private:
         return text;
     }
 
-    QString TextByKind(EventTextForm form)
+    QString TextByKind()
     {
         switch (m_row.kind) {
         case kMessKindSystem:
@@ -105,7 +107,7 @@ private:
         case kMessKindOperator:
             return OperatorText();
         case kMessKindDevice:
-            if (form == EventTextForm::Full && m_row.busSubAddress)
+            if (m_form == EventTextForm::Full && m_row.busSubAddress)
                 return DeviceText() + FormatText(" (у%d)", *m_row.busSubAddress);
             return DeviceText();
         default:
@@ -235,6 +237,9 @@ private:
         return (m_object->ZONE_ODS_MASK & m_row.dataWord) != 0 ? ".Доступ  %s %s" : ".Снятие  %s %s";
     }
 
+    /// The telephone that gets the compact form may lie beside the robber.
+    bool MayTellOfRobbery() const { return m_form == EventTextForm::Full; }
+
     QString ZoneText(s_ObjAddEventPart s_ObjAddEventItem::*part)
     {
         const s_ObjAddEventItem* own = m_object ? ObjCond_FindAddEvent(*m_object, m_row.dataWord) : nullptr;
@@ -243,12 +248,13 @@ private:
         if (!own || (own->*part).text.isEmpty())
             return standard;
 
-        // A zone has one text for all that goes wrong in it, mostly the name of a room. Alone it would hide a fire, or
-        // make one of a faulty detector.
+        // A zone has one text for all that goes wrong in it, mostly the name of a room. Alone it would hide a fire or a
+        // robbery, or make a fire of a faulty detector.
         const auto& [text, color, quit] = own->*part;
-        const bool concernsFire =
-            part == &s_ObjAddEventItem::onBreak && (kinds.contains(kFireSuffix) || IsAmong(m_row.code, kFireZoneCodes));
-        return InColor(concernsFire ? standard + ": " + text : text, color);
+        const bool isFire = kinds.contains(kFireSuffix) || IsAmong(m_row.code, kFireZoneCodes);
+        const bool isRobbery = kinds.contains(kPanicSuffix) || m_row.code == kMessPanicButton;
+        const bool isToldFirst = part == &s_ObjAddEventItem::onBreak && (isFire || (isRobbery && MayTellOfRobbery()));
+        return InColor(isToldFirst ? standard + ": " + text : text, color);
     }
 
     QString BusDeviceName()
@@ -289,12 +295,14 @@ private:
         const ContactIdText signal = ContactIdEventText(m_data.m_EventCodes, m_object ? m_object->DEVICE_TYPE : 0,
                                                         m_row.contactId, m_row.dataWord);
         m_color = signal.colorIndex ? ColorOfIndex(m_data, *signal.colorIndex) : UnlistedColor();
-        return signal.text;
+        const bool isUnlistedPanic = !signal.colorIndex && m_row.contactId / 10 == 12;
+        return signal.text + (isUnlistedPanic && MayTellOfRobbery() ? kPanicSuffix : "");
     }
 
     const ReferenceData& m_data;
     const s_ProgramSettings& m_settings;
     const CJournalElement& m_row;
+    const EventTextForm m_form;
     const CObjectCondition* m_object;
     QString m_pattern;
     quint32 m_color;
@@ -305,7 +313,7 @@ private:
 EventText MakeEventTextForObject(const ReferenceData& data, const s_ProgramSettings& settings,
                                  const CJournalElement& row, EventTextForm form)
 {
-    return RowTextBuilder(data, settings, row).Build(form);
+    return RowTextBuilder(data, settings, row, form).Build();
 }
 
 quint32 GetEventCodeColor(const ReferenceData& data, quint16 code, quint32 defaultColor)
@@ -350,7 +358,7 @@ QString MakeZoneTypeSuffix(const CZV3ObjectsList& objects, s_ObjAddr address, in
     const std::pair<quint32, const char*> kinds[] = {{object->ZONE_ENTER_MASK, "  (вх)"},
                                                      {object->ZONE_PASSAGE_MASK, "  (пр)"},
                                                      {object->ZONE_FIRE_MASK, kFireSuffix},
-                                                     {object->ZONE_ALARM_BUTTON_MASK, "  (ТРЕВ)"}};
+                                                     {object->ZONE_ALARM_BUTTON_MASK, kPanicSuffix}};
     QString text;
     for (const auto& [mask, suffix] : kinds) {
         if (HasZone(mask, zone))

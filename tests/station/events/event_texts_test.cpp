@@ -94,6 +94,22 @@ TEST_F(EventTextsTest, AnObjectsOwnTablesGiveTextAndColour)
     EXPECT_EQ(TextOf({.address = kShop, .code = 97, .kind = 'N', .dataWord = 0b10010}), "Тестовый _п");
 }
 
+TEST_F(EventTextsTest, ARobberyReadsAsOneExceptBySms)
+{
+    shop.m_CItemsList_OBJZ_ADD_EVE_NEW[4] = {.ZONE = 4, .onBreak = {"Касса"}};
+    const auto text = [this](const CJournalElement& row, EventTextForm form) {
+        return MakeEventTextForObject(data, state.m_settings, row, form).text;
+    };
+    const CJournalElement button{.address = kShop, .code = kMessPanicButton, .kind = 'N', .dataWord = 4};
+    EXPECT_EQ(text(button, EventTextForm::Full), "Тревожная кнопка 4: Касса");
+    EXPECT_EQ(text(button, EventTextForm::Compact), "Касса");
+
+    shop.DEVICE_TYPE = 100;
+    const CJournalElement duress{.address = kShop, .code = kMessContactId, .kind = 'N', .contactId = 121};
+    EXPECT_EQ(text(duress, EventTextForm::Full), "P_ID   1 121 , данные  0  0  (ТРЕВ)");
+    EXPECT_FALSE(text(duress, EventTextForm::Compact).contains("ТРЕВ"));
+}
+
 TEST_F(EventTextsTest, AHostilePatternShowsHarmlessly)
 {
     db.Execute("update MESS_TYPES set MESS_TEXT='%s%s%n'");
