@@ -279,6 +279,11 @@ void ApplyContactIdMessage(ActionTarget& target, const DecodedMessage& message)
 
     const Action action = ActionOfSignal(target.context.data, object.DEVICE_TYPE, signal);
     Perform(target, message, action, zones, true);
+    // These name a user in the place of a zone. Key switches are numbered, too, but belong to nobody.
+    constexpr quint16 kSignalsByUser[] = {400, 401, 402, 407, 441};
+    if (action != None && std::ranges::count(kSignalsByUser, signal.code) > 0 &&
+        ObjCond_IsUserInSet31(object, ZoneByte(message.data)))
+        target.context.blackListedUsers.push_back(target.address);
     if (action == Disarm)
         target.CheckScheduleAfresh(message.stamp);
     if (action == Fire)

@@ -583,6 +583,19 @@ TEST_F(ObjectMessages, UsersAreCheckedAgainstTheBlackListsAndEndTheIgnoringOfAla
     EXPECT_THAT(outputs.commands, ElementsAre(command(2), command(6), command(6)));
 }
 
+TEST_F(ObjectMessages, ABlackListedUserIsFoundInContactIdOpeningsToo)
+{
+    shop.DEVICE_TYPE = 100;
+    shop.USERSBLACKLIST = 0b0010;
+    for (const quint16 code : {130, 409, 401}) {
+        s_decoded_six_bytes signal = AlarmRecord(kShop, kMessContactId);
+        signal.CONT.atr.CID_ = AlarmContactId{.code = code, .userOrZone = 2};
+        processor.ProMes_ProcessAlarmRecord(signal);
+    }
+    Pass(1s);
+    EXPECT_THAT(StoredCodes(), ElementsAre(kMessContactId, kMessContactId, kMessContactId, kSysBlackListedUser));
+}
+
 TEST_F(ObjectMessages, DisarmingInsideTheArmedHoursIsAnAlarm)
 {
     for (s_SecurityScheduleDay& day : shop.m_TimeTable.days)
