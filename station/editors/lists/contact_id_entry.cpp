@@ -70,15 +70,19 @@ CEnterItemDlg_POINTID_ALT::CEnterItemDlg_POINTID_ALT(QWidget* parent, const Refe
     if (mode != Mode::New)
         return;
 
-    // As the signal was without an entry: whoever names an alarm does not mean to silence it.
-    const auto tickForAlarm = [this] {
-        const bool isAlarm = IsNewAlarm(TypedKey());
-        m_acknowledge->setChecked(isAlarm);
-        m_siren->setChecked(isAlarm);
+    // They begin as the code means by itself: whoever names an alarm or an arming does not mean to end it.
+    const auto followCode = [this] {
+        const s_CidCode key = TypedKey();
+        m_acknowledge->setChecked(IsNewAlarm(key));
+        m_siren->setChecked(IsNewAlarm(key));
+        if (ComboGetSelectedItemData(m_action) != m_signal.action)
+            return; // Chosen by hand.
+        m_signal.action = quint16(OwnActionOfSignal(key));
+        ComboSelectByItemData(m_action, m_signal.action);
     };
-    connect(m_code, &QLineEdit::textEdited, this, tickForAlarm);
-    connect(m_restoral, &QCheckBox::toggled, this, tickForAlarm);
-    tickForAlarm();
+    connect(m_code, &QLineEdit::textEdited, this, followCode);
+    connect(m_restoral, &QCheckBox::toggled, this, followCode);
+    followCode();
 }
 
 s_CidCode CEnterItemDlg_POINTID_ALT::TypedKey() const

@@ -232,6 +232,14 @@ bool IsNewAlarm(s_CidCode signal)
     return !signal.restoral && signal.code / 100 == 1;
 }
 
+int OwnActionOfSignal(s_CidCode signal)
+{
+    const bool isFire = signal.code / 10 == 11;
+    const Action ofAlarm = signal.restoral ? RestoreZones : isFire ? Fire : Alarm;
+    const Action own = signal.code / 100 == 1 ? ofAlarm : ActionOfUnlisted(signal);
+    return int(std::ranges::find(kContactIdActions, own) - std::begin(kContactIdActions));
+}
+
 bool Is4p2Trouble(int action)
 {
     constexpr Action kTroubles[] = {None, Fault, Alarm, Fire, MainsLost, BatteryLow};

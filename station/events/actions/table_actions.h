@@ -15,6 +15,8 @@ struct s_CidCode;
 
 /// Medical, fire, panic, burglar and the like (1xx): signals that wait for acknowledgement also without a dictionary.
 bool IsNewAlarm(s_CidCode signal);
+/// What the code means by itself, as the number of an action in the dictionary.
+int OwnActionOfSignal(s_CidCode signal);
 /// Whether a "4+2" code with this action tells of something wrong. One without an action may be a panic button.
 bool Is4p2Trouble(int action);
 

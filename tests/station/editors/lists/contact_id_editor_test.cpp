@@ -99,6 +99,28 @@ TEST_F(ContactIdEditor, SignalsReachTheOtherWorkstationAndAFailedWriteChangesNot
     Click(editor, "new");
 }
 
+TEST_F(ContactIdEditor, ASignalThatIsOnlyGivenATextActsAsItsCodeMeans)
+{
+    CEditListDlg_POINTID_ALT editor(nullptr, state, data, kBuiltInType, kBuiltInType, current);
+    script.Dialog([](QWidget& entry) {
+        const auto actionOf = [&](const char* code, bool restoral = false) {
+            Type(entry, "code", code);
+            SetChecked(entry, "restoral", restoral);
+            return Find<QComboBox>(entry, "action").currentText();
+        };
+        EXPECT_EQ(actionOf("130"), "Нарушение зоны") << "else each homecoming sounds the siren";
+        EXPECT_EQ(actionOf("130", true), "Восстановление зоны");
+        EXPECT_EQ(actionOf("409"), "Снятие");
+        EXPECT_EQ(actionOf("409", true), "Постановка на охрану");
+        EXPECT_EQ(actionOf("305"), "_нет действия_");
+        EXPECT_EQ(actionOf("111"), "ПОЖАР") << "else the fire-monitoring service does not hear of it";
+        Select(entry, "action", "Нарушение зоны");
+        EXPECT_EQ(actionOf("409"), "Нарушение зоны") << "chosen by hand";
+        Click(entry, "cancel");
+    });
+    Click(editor, "new");
+}
+
 TEST_F(ContactIdEditor, ATypeComesFromAFileIsEditedAndDeletedEverywhere)
 {
     data.m_EventCodes.Put({{130, false}, "Взлом № %1 ё", 4, true, true, 2}, kBuiltInType, true);
