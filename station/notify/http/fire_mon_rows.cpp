@@ -63,10 +63,9 @@ std::vector<s_FireMonObjectDescribe> SelectFireMonObjects(Database& db, TimeKey 
         db,
         "select O.NOMER, O.RAZDEL, O.DELETED_MARK, O.FIREMON_ISON, O.FIREMON_LATITUDE, O.FIREMON_LONGITUDE, "
         "C.FIREMON_LASTSENT_SERV_UTC, O.NAME, O.ADDRESS, O.DESCRIBE_, O.OBJECT_TYPE from OBJECTS C "
-        // The service knows the number alone: it must not forget one that another partition still has, nor keep the
-        // address of the one that is gone.
+        // The service knows the number alone. Whichever partition is saved, it gets the card of the first one: that of
+        // a boiler room may have no address.
         "join OBJECTS O on O.NOMER=C.NOMER and O.RAZDEL=coalesce("
-        "iif(C.FIREMON_ISON<>0 and C.DELETED_MARK=0, C.RAZDEL, null), "
         "(select min(P.RAZDEL) from OBJECTS P where P.NOMER=C.NOMER and P.FIREMON_ISON<>0 and P.DELETED_MARK=0), "
         "C.RAZDEL) "
         "where C.FIREMON_ISON is not null and C.FIREMON_LASTSENT_SERV_UTC>? and C.FIREMON_LASTSENT_SERV_UTC<=? "

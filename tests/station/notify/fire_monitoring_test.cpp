@@ -483,7 +483,7 @@ TEST_F(FireMonitoringTest, OnlyMonitoredObjectsAreSelectedAndAnEditAfterTheSelec
     EXPECT_EQ(SelectFireMonObjects(db, kNewYear + 1, {}).size(), 1u);
 }
 
-TEST_F(FireMonitoringTest, ANumberKeepsTheDescriptionOfAMonitoredPartitionUntilNoneIsLeft)
+TEST_F(FireMonitoringTest, ANumberHasTheDescriptionOfItsFirstMonitoredPartitionUntilNoneIsLeft)
 {
     using Known = std::map<int, QString>;
     auto known = [&, told = Known(), mark = TimeKey{0}]() mutable {
@@ -499,15 +499,15 @@ TEST_F(FireMonitoringTest, ANumberKeepsTheDescriptionOfAMonitoredPartitionUntilN
     AddObject(13, kNewYear + 1);
     db.Execute("update OBJECTS set NAME=iif(NOMER=12, 'shop', 'flat')");
     ASSERT_TRUE(Objects_RenumberInBase(db, {13, 1}, {12, 2}));
-    EXPECT_EQ(known(), (Known{{12, "flat"}}));
-    ASSERT_TRUE(Objects_RenumberInBase(db, {12, 2}, {15, 1}));
-    EXPECT_EQ(known(), (Known{{12, "shop"}, {15, "flat"}}));
-    ASSERT_TRUE(Objects_RenumberInBase(db, {15, 1}, {12, 3}));
-    EXPECT_EQ(known(), (Known{{12, "flat"}}));
-    db.Execute("update OBJECTS set FIREMON_ISON=0, FIREMON_LASTSENT_SERV_UTC=? where RAZDEL=3",
-               {FireMonitoringChangeTime(db, 0)});
     EXPECT_EQ(known(), (Known{{12, "shop"}}));
-    ASSERT_TRUE(Objects_TouchOrDeleteInBase(db, {12, 1}));
+    ASSERT_TRUE(Objects_RenumberInBase(db, {12, 1}, {15, 1}));
+    EXPECT_EQ(known(), (Known{{12, "flat"}, {15, "shop"}}));
+    ASSERT_TRUE(Objects_RenumberInBase(db, {15, 1}, {12, 1}));
+    EXPECT_EQ(known(), (Known{{12, "shop"}}));
+    db.Execute("update OBJECTS set FIREMON_ISON=0, FIREMON_LASTSENT_SERV_UTC=? where RAZDEL=1",
+               {FireMonitoringChangeTime(db, 0)});
+    EXPECT_EQ(known(), (Known{{12, "flat"}}));
+    ASSERT_TRUE(Objects_TouchOrDeleteInBase(db, {12, 2}));
     EXPECT_EQ(known(), Known());
 }
 
@@ -516,11 +516,11 @@ TEST_F(FireMonitoringTest, AnOldDescriptionOfADeletedPartitionDoesNotComeBack)
     AddObject(12, kNewYear);
     AddObject(13, kNewYear + 1);
     ASSERT_TRUE(Objects_RenumberInBase(db, {13, 1}, {12, 2}));
-    db.Execute("update OBJECTS set NAME='fatal' where RAZDEL=2");
+    db.Execute("update OBJECTS set NAME='fatal' where NOMER=12 and RAZDEL=1");
     fatalText = "fatal";
     fireMon->Start();
     ASSERT_TRUE(RunUntil(IsAnySetAside));
-    ASSERT_TRUE(Objects_TouchOrDeleteInBase(db, {12, 2}));
+    ASSERT_TRUE(Objects_TouchOrDeleteInBase(db, {12, 1}));
     EXPECT_TRUE(WithinAMinute([] { return !IsAnySetAside(); }));
 }
 
