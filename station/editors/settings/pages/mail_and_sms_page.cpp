@@ -229,6 +229,8 @@ private:
             return;
         ShowCurrent();
         m_runtime.Modem().Link().RequestReopen();
+        if (!m_state.IsClient() && !settings.m_technicsAddress.isEmpty() && m_filter == s_MessFilter())
+            Tell("Фильтр пуст, технику не придёт ничего.");
     }
 
     std::map<DefaultAssignment, QUuid> m_newDefaults;

@@ -359,6 +359,7 @@ TEST_F(SettingsSheet, SendWaysAreWrittenAtOnceAndTheirRolesOnSave)
     Type(page, "technicianAddress", QString(81, 'a'));
     Click(page, "save");
     EXPECT_EQ(ruleOf(e_defaultness_ForSms), "Первый") << "the long address was only cut";
+    script.Message("Фильтр пуст, технику не придёт ничего");
     Click(page, "save");
     EXPECT_EQ(ruleOf(e_defaultness_ForSms), "Второй");
     EXPECT_EQ(StoredSettings().m_technicsAddress, QString(80, 'a'));
