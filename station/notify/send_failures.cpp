@@ -78,8 +78,9 @@ void SendFailures::ForgetEmergencies()
 void SendFailures::TellOperator(std::chrono::milliseconds longestWait)
 {
     if (longestWait > kLongestWait && m_waitNotices.RestartIfExpired())
-        Tell({"СМС или письма не уходят. Станция повторяет попытки в течение часа.\n"
-              "Проверьте модем, связь и настройки способов отправки."},
+        Tell({QString("СМС или письма не уходят%1. Станция повторяет попытки в течение часа.\n"
+                      "Проверьте модем, связь и настройки способов отправки.")
+                  .arg(m_emergencies.empty() ? "" : ", в том числе в МЧС: позвоните туда сами")},
              !m_emergencies.empty());
     if (const QString addresses = m_wrongAddresses.TakeNew(); !addresses.isEmpty())
         m_operator.Notify(

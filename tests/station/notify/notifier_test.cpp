@@ -245,7 +245,7 @@ TEST_F(NotifierTest, TheClientsHearOfEmergenciesOnly)
     notifier.Send({way, "Пожар", kPhone, {18, 1}, true});
     clock.Advance(6min);
     notifier.SmsHttp_UpdateQueueRows();
-    EXPECT_TRUE(told.back().contains("не уходят"));
+    EXPECT_TRUE(told.back().contains("не уходят, в том числе в МЧС"));
 }
 
 TEST_F(NotifierTest, NoNoticeHidesAnother)
@@ -255,7 +255,7 @@ TEST_F(NotifierTest, NoNoticeHidesAnother)
     notifier.Send({m_a_SendWays_GetGuidOfDefaultWay(ways, e_defaultness_byAddress), "Тревога", "12-34;", {15, 2}});
     notifier.SmsHttp_UpdateQueueRows();
     EXPECT_TRUE(ui.WasTold("нет способа отправки"));
-    EXPECT_TRUE(ui.WasTold("Проверьте модем"));
+    EXPECT_TRUE(ui.WasTold("СМС или письма не уходят. "));
     modem.Settle(modem.Waiting().TakeDue().value(), SendOutcome::Unsendable);
     EXPECT_TRUE(RunUntil([&] { return ui.WasTold("Некоторые СМС или письма не отправлены"); }));
 }
