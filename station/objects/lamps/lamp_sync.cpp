@@ -119,7 +119,7 @@ QByteArray m_a_ConditionsNP_lampsyncro_bin_MakeObjectsList(const CZV3ObjectsList
         return {};
     ByteWriter list;
     objects.ForEach([&](s_ObjAddr key, const CObjectCondition& object, const s_ObjTimers& timers) {
-        if (groups.ObjGroups_IsShownAt(client, object.WORKSTATION))
+        if (!groups.ObjGroups_IsSilenced(object.WORKSTATION))
             WriteItem(list, key, object, timers);
     });
     return list.Data();

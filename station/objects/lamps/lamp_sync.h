@@ -12,8 +12,9 @@ class s_ObjGroupsTable;
 struct s_ObjAddr;
 
 // Only the server runs the objects' timers. A client reports the fingerprint of its lamps, and when that differs from
-// the server's it is sent the state of every object of its groups. Only the red lamp of a waiting alarm does not
-// travel: each workstation has it from its own journal.
+// the server's it is sent the state of every object, also of other workstations' groups: it sounds the siren for them,
+// and can show them. Only the red lamp of a waiting alarm does not travel: each workstation has it from its own
+// journal.
 
 constexpr int kLampSyncItemSize = 18;
 

@@ -14,13 +14,13 @@ namespace {
 constexpr s_ObjAddr kKey{258, 3};
 constexpr quint8 kClient = 3;
 
-/// A workstation with one supervised object of four zones in the client's group, and one object of another group.
+/// A workstation with one supervised object of four zones, which other clients show, and one that nobody shows.
 struct Station : ReferenceData {
     Station()
     {
         m_Objects.m_a_ConditionsNP_EnsureObjectToBeInArrays({7, 1})->WORKSTATION = 2;
-        m_a_ObjGroups.ObjGroups_ParseGroup(1, "1|3|");
-        m_a_ObjGroups.ObjGroups_ParseGroup(2, "1|");
+        m_a_ObjGroups.ObjGroups_ParseGroup(1, "1|2|");
+        m_a_ObjGroups.ObjGroups_ParseGroup(2, "-1|");
         object.ZONE_BEING_MASK = 0xF;
         object.ZONE_ALARM_BUTTON_MASK = 0x1;
         timers.SetIntervals({.testOn = true, .protectionOn = true}, false);
