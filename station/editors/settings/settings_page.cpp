@@ -7,9 +7,9 @@
 namespace {
 
 constexpr auto kRestartQuestion = "Произведены изменения, которые требуют перезапуска программы.\r\n\r\n"
-                                  "Приём и обработка сообщений ОСТАНОВЛЕНЫ.\r\n\r\n"
+                                  "На это время приём и обработка сообщений ОСТАНОВЯТСЯ.\r\n\r\n"
                                   "Если хотите произвести перезапуск прямо сейчас, нажмите Да,\r\n"
-                                  "Иначе перезапуск произойдёт после закрытия окна настроек программы\r\n";
+                                  "Иначе останутся прежние настройки\r\n";
 
 } // namespace
 
@@ -110,12 +110,15 @@ void SettingsPage::StopForRestart()
 
 void SettingsPage::RestartWith(const s_ProgramSettings& settings)
 {
+    const LampPanelAway away(*this);
+    // The station works on under the question, which may stay open for any length of time.
+    if (ShowMessageBox(&m_sheet, QMessageBox::Warning, kRestartQuestion, {}, QMessageBox::Yes | QMessageBox::No,
+                       QMessageBox::Yes) != QMessageBox::Yes)
+        return;
     // The work ends in the role in which it began.
     StopForRestart();
     StoreSettings(settings);
-    if (ShowMessageBox(&m_sheet, QMessageBox::Warning, kRestartQuestion, {}, QMessageBox::Yes | QMessageBox::No,
-                       QMessageBox::Yes) == QMessageBox::Yes)
-        m_sheet.accept();
+    m_sheet.accept();
 }
 
 void SettingsPage::RefilterJournal()

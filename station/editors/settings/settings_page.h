@@ -53,7 +53,8 @@ protected:
     bool StoreSettings(const s_ProgramSettings& settings);
     /// Stops the work, for a restart of the program once the sheet has closed.
     void StopForRestart();
-    /// For settings that a running station cannot take over: stops it, stores them and offers to restart at once.
+    /// For settings that a running station cannot take over: if the operator agrees, stops it, stores them and closes
+    /// the sheet for the restart.
     void RestartWith(const s_ProgramSettings& settings);
     /// After a change of which rows the journal shows.
     void RefilterJournal();

@@ -47,7 +47,7 @@ bool IsOffered(const Tab& tab, const StationState& state)
 
 CProp_ertiesTabDialog::CProp_ertiesTabDialog(QWidget* parent, StationRuntime& runtime, SettingsWindows& windows,
                                              Mode mode)
-    : FormDialog(parent, "settingsSheet", "СПРАВОЧНИКИ"), m_runtime(runtime), m_tabs(new QTabWidget)
+    : FormDialog(parent, "settingsSheet", "СПРАВОЧНИКИ"), m_tabs(new QTabWidget)
 {
     m_tabs->setObjectName("tabs");
     m_tabs->setUsesScrollButtons(false);
@@ -69,8 +69,7 @@ CProp_ertiesTabDialog::CProp_ertiesTabDialog(QWidget* parent, StationRuntime& ru
 
 void CProp_ertiesTabDialog::reject()
 {
-    // A pending restart waits for no answer: until then the station receives nothing.
-    if (m_tabs->isEnabled() && (m_runtime.IsRestartPending() || MayDropChanges()))
+    if (m_tabs->isEnabled() && MayDropChanges())
         FormDialog::reject();
 }
 

@@ -26,6 +26,5 @@ public:
 private:
     bool MayDropChanges();
 
-    StationRuntime& m_runtime;
     QTabWidget* m_tabs;
 };

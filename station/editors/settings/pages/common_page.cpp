@@ -237,8 +237,7 @@ private:
         // Making it would hang. The journal goes into the default folder as long as this one is missing.
         if (platform::IsAnswering(platform::MapStoredPath(settings.m_csLogSavePath__)))
             settings.PrepareLogFolder();
-        if (settings.m_dwdRowsInWatcherGrid != m_state.m_settings.m_dwdRowsInWatcherGrid ||
-            m_runtime.IsRestartPending()) {
+        if (settings.m_dwdRowsInWatcherGrid != m_state.m_settings.m_dwdRowsInWatcherGrid) {
             RestartWith(settings);
             ShowCurrent();
         } else if (StoreSettings(settings)) {

@@ -86,7 +86,7 @@ private:
     void EnableControls() override
     {
         const bool asServer = WsNum_IsServer(WsNum_GetChoice(m_workstation));
-        m_tables->setVisible(asServer && !m_runtime.IsRestartPending());
+        m_tables->setVisible(asServer);
         m_listenPort->setEnabled(asServer);
         for (QWidget* ofClient :
              std::initializer_list<QWidget*>{m_serverAddress, m_serverPort, m_login, m_password, m_editingOnly})
@@ -128,8 +128,7 @@ private:
 
     void Save() override
     {
-        if (const Settings edited = EditedSettings();
-            NeedsRestart(m_state.m_settings, edited) || m_runtime.IsRestartPending()) {
+        if (const Settings edited = EditedSettings(); NeedsRestart(m_state.m_settings, edited)) {
             RestartWith(edited);
             return ShowCurrent();
         }

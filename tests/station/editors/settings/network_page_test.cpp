@@ -119,23 +119,21 @@ TEST_F(SettingsSheet, BecomingAClientEndsTheServersWorkAndWritesNoTable)
     Type(page, "serverAddress", "10.0.0.1");
     Type(page, "login", "пост 2");
     Type(page, "password", "a b");
-    script.Message("требуют перезапуска", QMessageBox::No);
+    script.Message("требуют перезапуска", QMessageBox::Yes);
     Click(page, "save");
 
-    EXPECT_TRUE(station.runtime.IsRestartPending());
+    EXPECT_TRUE(station.runtime.IsRestartPending() && !sheet->isVisible());
     EXPECT_GT(station.LoggedCodes().size(), logged) << "the server journals its stop";
     EXPECT_EQ(SecondWorkstation().data.m_a_ObjGroups, groups);
 
     // The password is kept through a save that did not touch it.
-    SetChecked(page, "editingOnly", true);
-    script.Message("требуют перезапуска", QMessageBox::No);
-    Click(page, "save");
+    OpenSheet();
+    SetChecked(Page("network"), "editingOnly", true);
+    script.Message("требуют перезапуска", QMessageBox::Yes);
+    Click(Page("network"), "save");
     const s_ProgramSettings stored = StoredSettings();
     EXPECT_EQ(stored.GetWorkStation(), 2);
     EXPECT_TRUE(stored.m_bEdiObjectsOnly_dntshow__log_Nmessz);
     EXPECT_THAT((QStringList{stored.m_netClientAddress, stored.GetNetLogin(), stored.GetNetPassword()}),
                 ElementsAre("10.0.0.1", "пост#2", "a#b"));
-
-    Type(page, "login", "другой");
-    EXPECT_TRUE(sheet->close()) << "no question holds up the restart";
 }

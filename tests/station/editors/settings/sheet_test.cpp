@@ -165,27 +165,25 @@ TEST_F(SettingsSheet, SettingsThatCannotBeStoredDoNotComeIntoForce)
     EXPECT_EQ(stored.m_byModemPodkluchenK_comp0_PKP1, 1);
 }
 
-TEST_F(SettingsSheet, AnotherJournalSizeStopsTheWorkWithoutLosingAWaitingAlarm)
+TEST_F(SettingsSheet, AnotherJournalSizeStopsTheWorkForTheRestartAloneAndLosesNoWaitingAlarm)
 {
     station.AddObject(kShop);
     QWidget& page = Page("common");
+    const QString before = TextOf(page, "journalSize");
+    Type(page, "journalSize", "999");
+    script.Message("требуют перезапуска", QMessageBox::No);
+    Click(page, "save");
+    EXPECT_TRUE(station.processor.AcceptsDeviceMessages() && sheet->isVisible());
+    EXPECT_EQ(TextOf(page, "journalSize"), before);
+
     Type(page, "journalSize", "999");
     FakeReceiver receiver(settings.m_25server_TCP_port);
     receiver.Send(TestAlarm(kShop));
-    script.Message("требуют перезапуска", QMessageBox::No);
-    Click(page, "save");
-
-    EXPECT_TRUE(station.runtime.IsRestartPending() && windows.workWindowsHidden && sheet->isVisible());
-    EXPECT_TRUE(state.m_phase == Phase::Off);
-    EXPECT_EQ(station.CountLogged(kMessZoneAlarm), 1);
-    EXPECT_EQ(TextOf(page, "journalSize"), "1000");
-    script.Message("нет прав на эту операцию");
-    Click(Page("keyFobs"), "new");
-
-    Click(page, "noSounds");
     script.Message("требуют перезапуска", QMessageBox::Yes);
     Click(page, "save");
-    EXPECT_FALSE(sheet->isVisible());
+    EXPECT_TRUE(station.runtime.IsRestartPending() && windows.workWindowsHidden && !sheet->isVisible());
+    EXPECT_TRUE(state.m_phase == Phase::Off);
+    EXPECT_EQ(station.CountLogged(kMessZoneAlarm), 1);
     EXPECT_EQ(RunningStation().state.m_settings.m_dwdRowsInWatcherGrid, 1000);
 }
 
