@@ -45,9 +45,13 @@ void ClientStandIn::FollowClients()
         if (!before.contains(group))
             takenOver += QString::number(group);
     }
-    if (!takenOver.isEmpty())
-        m_station.ui.Notify(
-            {"Сервер показывает группы объектов: " + takenOver.join(", ") + ". Их рабочие станции не на связи."});
+    if (takenOver.isEmpty())
+        return;
+    const QString notice =
+        "Сервер показывает группы объектов: " + takenOver.join(", ") + ". Их рабочие станции не на связи.";
+    m_station.ui.Notify({notice});
+    // Nobody may sit at the server.
+    m_network.TellClients(notice + "\n\nЧтобы видеть их тревоги и здесь, отожмите кнопку с воронкой.");
 }
 
 WorkstationSet ClientStandIn::AwayClients()

@@ -318,10 +318,22 @@ TEST_F(StationNetworkTest, AClientKeepsTheRedLampsOfItsOwnGroupsAndTheServerTake
     EXPECT_TRUE(isRed(client));
     EXPECT_FALSE(ShowsAlarm(server));
 
+    const auto letMinutePass = [this] {
+        for (int second = 0; second < 70; ++second) {
+            clock.Advance(1s);
+            RunEventsFor(20ms);
+        }
+    };
+    RunningStation other;
+    StartClient(other, 3);
     client.runtime.StopWork();
-    clock.Advance(61s);
+    letMinutePass();
     EXPECT_TRUE(WaitFor([&] { return ShowsAlarm(server) && isRed(server); }));
-    EXPECT_TRUE(server.ui.WasTold("Сервер показывает группы объектов: 1. Их рабочие станции не на связи."));
+    const QString notice = "Сервер показывает группы объектов: 1. Их рабочие станции не на связи.";
+    EXPECT_TRUE(server.ui.WasTold(notice));
+    EXPECT_TRUE(WaitFor([&] { return other.ui.WasTold(notice); }));
+    other.journal.SetGroupFilter(false);
+    EXPECT_TRUE(ShowsAlarm(other));
 
     StartClient(client);
     EXPECT_TRUE(WaitFor([&] { return !ShowsAlarm(server); }));
@@ -329,11 +341,8 @@ TEST_F(StationNetworkTest, AClientKeepsTheRedLampsOfItsOwnGroupsAndTheServerTake
     // Its operator has yet to log in.
     const auto progress = client.ui.StartProgress({});
     ASSERT_TRUE(client.runtime.Network().LogIn(0, *progress, [] { return false; }));
-    for (int second = 0; second < 70; ++second) {
-        clock.Advance(1s);
-        RunEventsFor(20ms);
-    }
-    EXPECT_EQ(server.runtime.Network().ConnectionRows(ConnectionChoice::Authorised).size(), 1U);
+    letMinutePass();
+    EXPECT_EQ(server.runtime.Network().ConnectionRows(ConnectionChoice::Authorised).size(), 2U);
     EXPECT_TRUE(ShowsAlarm(server));
 }
 

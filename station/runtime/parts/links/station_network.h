@@ -31,6 +31,7 @@ public:
     void FillIndicators(Indicators& indicators) const;
     /// On the server: those that show their objects to an operator.
     std::set<quint8> ClientsAtWork() { return m_serverFiles.ClientsAtWork(); }
+    using WorkstationCopies::TellClients;
 
     /// On the server, after the journal or the workstations' rights have been saved: the clients reload the journal.
     void NotifyClients() { m_server.SendToAll(e_netcmd_notify); }
