@@ -65,7 +65,7 @@ CEnterItemDlg_POINTID_ALT::CEnterItemDlg_POINTID_ALT(QWidget* parent, const Refe
                         {"Цвет сообщения", m_color},
                         {"Текст сообщения", m_text},
                         {"Действие", m_action},
-                        {"", InRow({m_acknowledge, m_siren, Stretch{}})}}),
+                        {"", InRow({m_acknowledge, m_siren, "у всех приборов этого типа", Stretch{}})}}),
               560);
     if (mode != Mode::New)
         return;

@@ -51,7 +51,7 @@ QLayout* CEnterWatcherMess_Dialog::MakeTextRows()
 
     m_color = MakeColorCombo("color", m_data, m_type.ColorIndex());
     m_color->setCurrentIndex(std::max(0, m_color->currentIndex()));
-    m_acknowledged = MakeCheck("acknowledged", {}, m_type.IS_QUIT);
+    m_acknowledged = MakeCheck("acknowledged", "у всех объектов", m_type.IS_QUIT);
     return FormRows({{"Текст", textRow},
                      {"Заводской текст", MakeReadOnlyEdit("defaultText", m_type.m_GetDefText())},
                      {"Цвет", InRow({m_color, Stretch{}})},
@@ -68,9 +68,10 @@ QGroupBox* CEnterWatcherMess_Dialog::MakeSoundGroup()
     const auto playStored = [this] { PlayStoredSound(); };
     const auto playNew = [this] { m_sounds.Play(m_newSoundPath); };
     return MakeGroup(
-        "Звук", InColumn({InRow({m_modes[0], m_modes[1], m_modes[2], Stretch{}}),
-                          FormRows({{"Файл в базе:", MakeSoundRow(m_storedControls, "stored", playStored, m_remove)},
-                                    {"Новый файл:", MakeSoundRow(m_newControls, "new", playNew, choose)}})}));
+        "Звук у всех объектов",
+        InColumn({InRow({m_modes[0], m_modes[1], m_modes[2], Stretch{}}),
+                  FormRows({{"Файл в базе:", MakeSoundRow(m_storedControls, "stored", playStored, m_remove)},
+                            {"Новый файл:", MakeSoundRow(m_newControls, "new", playNew, choose)}})}));
 }
 
 QLayout* CEnterWatcherMess_Dialog::MakeSoundRow(SoundControls& controls, const QString& name,
