@@ -93,8 +93,8 @@ void PutEvent(Json::Value& json, const JournalInsert& row, const CEventCodeDict&
     if (row.code == kMessProcessorReset && row.cpuReset)
         json["TXT_CPU_INFO"] = JsonString(CpuResetText(*row.cpuReset));
     if (row.code == kMessContactId)
-        json["C_ID_TEXT"] =
-            JsonString(ContactIdEventText(signalTable, row.deviceType, row.contactId, row.dataWord).text);
+        json["C_ID_TEXT"] = JsonString(
+            ContactIdEventText(signalTable, row.deviceType, row.contactId, row.dataWord, EventTextForm::Compact).text);
 }
 
 } // namespace

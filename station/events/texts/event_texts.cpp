@@ -13,6 +13,8 @@
 
 #include <QRegularExpression>
 
+#include <algorithm>
+
 namespace {
 
 constexpr quint32 kGrey = 0xBEBEBE;
@@ -21,6 +23,20 @@ constexpr quint32 kBlue = 0xFF0000;
 constexpr auto kNoText = "....";
 constexpr auto kFireSuffix = "  (пож)";
 constexpr auto kPanicSuffix = "  (ТРЕВ)";
+
+struct CallForHelp {
+    quint16 first;
+    quint16 last;
+    const char* suffix;
+};
+
+/// Contact ID signals that nobody causes by coming home.
+constexpr CallForHelp kCallsForHelp[] = {
+    {100, 100, "  (скорая)"}, {101, 109, "  (помощь)"}, {110, 119, kFireSuffix}, {120, 129, kPanicSuffix},
+    {151, 151, "  (газ)"},    {153, 153, "  (холод)"},  {154, 154, "  (вода)"},  {158, 158, "  (жара)"},
+    {159, 159, "  (холод)"},  {162, 162, "  (газ)"},
+};
+
 constexpr quint16 kFireZoneCodes[] = {kMessFire1, kMessFire2, kMessFireZoneFault};
 constexpr auto kFireServiceRefusal = "<>При пожаре звоните 101: БЕЗОПАСНЫЙ ГОРОД отказал";
 
@@ -52,11 +68,18 @@ QString Compacted(const QString& text)
     return WithoutTrailingFillers(text).remove(surplusBlanks);
 }
 
-/// Of a signal that no table names. Whoever reads only its number must still see a fire: smoke, heat, a call point.
-QString UnlistedSignalText(s_CidCode signal, quint16 dataWord)
+/// The telephone that gets the compact form may lie beside the robber.
+bool MayTellOfRobbery(EventTextForm form)
 {
-    const bool isFire = signal.code / 10 == 11;
-    return CidPointText(signal, dataWord) + (isFire ? kFireSuffix : "");
+    return form == EventTextForm::Full;
+}
+
+/// Of a signal that no table names. Whoever reads only its number must still see whom to send.
+QString UnlistedSignalText(s_CidCode signal, quint16 dataWord, EventTextForm form)
+{
+    const bool isRobbery = signal.code / 10 == 12;
+    const bool isToldAll = !isRobbery || MayTellOfRobbery(form);
+    return CidPointText(signal, dataWord) + (isToldAll ? CallForHelpSuffix(signal) : "");
 }
 
 /// Builds the text of one row. Some texts bring a colour of their own.
@@ -237,9 +260,6 @@ private:
         return (m_object->ZONE_ODS_MASK & m_row.dataWord) != 0 ? ".Доступ  %s %s" : ".Снятие  %s %s";
     }
 
-    /// The telephone that gets the compact form may lie beside the robber.
-    bool MayTellOfRobbery() const { return m_form == EventTextForm::Full; }
-
     QString ZoneText(s_ObjAddEventPart s_ObjAddEventItem::*part)
     {
         const s_ObjAddEventItem* own = m_object ? ObjCond_FindAddEvent(*m_object, m_row.dataWord) : nullptr;
@@ -253,7 +273,8 @@ private:
         const auto& [text, color, quit] = own->*part;
         const bool isFire = kinds.contains(kFireSuffix) || IsAmong(m_row.code, kFireZoneCodes);
         const bool isRobbery = kinds.contains(kPanicSuffix) || m_row.code == kMessPanicButton;
-        const bool isToldFirst = part == &s_ObjAddEventItem::onBreak && (isFire || (isRobbery && MayTellOfRobbery()));
+        const bool isToldFirst =
+            part == &s_ObjAddEventItem::onBreak && (isFire || (isRobbery && MayTellOfRobbery(m_form)));
         return InColor(isToldFirst ? standard + ": " + text : text, color);
     }
 
@@ -293,10 +314,9 @@ private:
     QString SignalText()
     {
         const ContactIdText signal = ContactIdEventText(m_data.m_EventCodes, m_object ? m_object->DEVICE_TYPE : 0,
-                                                        m_row.contactId, m_row.dataWord);
+                                                        m_row.contactId, m_row.dataWord, m_form);
         m_color = signal.colorIndex ? ColorOfIndex(m_data, *signal.colorIndex) : UnlistedColor();
-        const bool isUnlistedPanic = !signal.colorIndex && m_row.contactId / 10 == 12;
-        return signal.text + (isUnlistedPanic && MayTellOfRobbery() ? kPanicSuffix : "");
+        return signal.text;
     }
 
     const ReferenceData& m_data;
@@ -374,13 +394,21 @@ QString MakeUserNameText(const CZV3ObjectsList& objects, s_ObjAddr address, int 
                   : ObjUsers_GetUserNameText({}, user, 0);
 }
 
+QString CallForHelpSuffix(s_CidCode signal)
+{
+    const auto call = std::ranges::find_if(kCallsForHelp, [signal](const CallForHelp& item) {
+        return signal.code >= item.first && signal.code <= item.last;
+    });
+    return signal.restoral || call == std::end(kCallsForHelp) ? "" : call->suffix;
+}
+
 ContactIdText ContactIdEventText(const CEventCodeDict& signalTable, quint16 deviceType, quint32 contactId,
-                                 quint16 dataWord)
+                                 quint16 dataWord, EventTextForm form)
 {
     const s_CidCode key = s_CidCode::FromValue(contactId);
     if (!IsContactIdDeviceType(deviceType))
-        return {"(объект НЕ Contact ID (не PointID) !) " + UnlistedSignalText(key, dataWord)};
+        return {"(объект НЕ Contact ID (не PointID) !) " + UnlistedSignalText(key, dataWord, form)};
     if (const auto entry = signalTable.FindEntry(deviceType, key))
         return {entry->FormatText(dataWord), entry->colorIndex};
-    return {UnlistedSignalText(key, dataWord)};
+    return {UnlistedSignalText(key, dataWord, form)};
 }

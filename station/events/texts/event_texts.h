@@ -7,6 +7,7 @@
 class CEventCodeDict;
 class CZV3ObjectsList;
 class ReferenceData;
+struct s_CidCode;
 struct s_ProgramSettings;
 
 /// Colours have red in the low byte.
@@ -37,10 +38,14 @@ QString MakeZoneTypeSuffix(const CZV3ObjectsList& objects, s_ObjAddr address, in
 /// The responsible person's name, or "польз N".
 QString MakeUserNameText(const CZV3ObjectsList& objects, s_ObjAddr address, int user);
 
+/// "  (скорая)" and the like, for a Contact ID signal that calls for help whether or not its object is armed. Nothing
+/// for others.
+QString CallForHelpSuffix(s_CidCode signal);
+
 struct ContactIdText {
     QString text = {};
     std::optional<quint8> colorIndex = {}; ///< Nothing for a signal that the dictionary does not know.
 };
 /// May be called from any thread.
 ContactIdText ContactIdEventText(const CEventCodeDict& signalTable, quint16 deviceType, quint32 contactId,
-                                 quint16 dataWord);
+                                 quint16 dataWord, EventTextForm form);

@@ -110,6 +110,18 @@ TEST_F(EventTextsTest, ARobberyReadsAsOneExceptBySms)
     EXPECT_FALSE(text(duress, EventTextForm::Compact).contains("ТРЕВ"));
 }
 
+TEST_F(EventTextsTest, AnUnlistedCallForHelpSaysWhoIsNeeded)
+{
+    shop.DEVICE_TYPE = 100;
+    const std::pair<quint32, QString> cases[] = {
+        {100, "(скорая)"}, {101, "(помощь)"}, {162, "(газ)"}, {130, " 0"}, {1100, " 0"}};
+    for (const auto& [signal, need] : cases) {
+        const CJournalElement row{.address = kShop, .code = kMessContactId, .kind = 'N', .contactId = signal};
+        for (const EventTextForm form : {EventTextForm::Full, EventTextForm::Compact})
+            EXPECT_TRUE(MakeEventTextForObject(data, state.m_settings, row, form).text.endsWith(need)) << signal;
+    }
+}
+
 TEST_F(EventTextsTest, AHostilePatternShowsHarmlessly)
 {
     db.Execute("update MESS_TYPES set MESS_TEXT='%s%s%n'");
