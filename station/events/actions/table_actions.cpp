@@ -7,6 +7,7 @@
 #include "station/events/decoder/decoded_message.h"
 #include "station/events/event_context.h"
 #include "station/events/journal/journal_element.h"
+#include "station/events/texts/event_texts.h"
 #include "station/objects/event_codes.h"
 #include "station/objects/reference_data.h"
 
@@ -121,11 +122,9 @@ bool IsZoneAsPanic(quint16 deviceType, s_CidCode signal)
     return deviceType == kTypeWithZonesAsPanic && signal == kAudiblePanic;
 }
 
-/// Medical, fire, panic and duress signals wait for no disarming.
 bool IsCallForHelp(quint16 deviceType, s_CidCode signal)
 {
-    constexpr quint16 kFirstBurglary = 130;
-    return IsNewAlarm(signal) && signal.code < kFirstBurglary && !IsZoneAsPanic(deviceType, signal);
+    return !CallForHelpSuffix(signal).isEmpty() && !IsZoneAsPanic(deviceType, signal);
 }
 
 /// Whoever calls for help is heard also from an entry zone. So is every alarm where the card has another type of

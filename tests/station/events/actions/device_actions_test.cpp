@@ -298,6 +298,8 @@ TEST_F(DeviceActions, TheDictionaryGivesMeaningToContactIdSignals)
                              {zone16Off, {ContactId(130, 16)}, "bottom noquit silent"},
                              {entryZone20, {ContactId(130, 20)}, "delay bottom noquit"},
                              {entryZone20, {ContactId(100, 20)}, "bottom"},
+                             {entryZone20, {ContactId(151, 20)}, "bottom"},
+                             {entryZone20, {ContactId(156, 20)}, "delay bottom noquit"},
                              {zone16Off, {ContactId(121, 16)}, "bottom"},
                              {{}, {ContactId(1130, 3)}, "noquit silent"},
                              {{}, {ContactId(401, 3)}, "noquit silent"},
