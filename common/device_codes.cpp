@@ -143,8 +143,11 @@ constexpr DeviceCode kCodes[] = {
      .traits = kNeedsQuit | kFromZero, .contactId = {"E320"}},
     {.code = 68, .name = "Восстановление нагрузки на выходе", .pattern = "Восстановление нагрузки на выходе %s",
      .data = ZoneNumber, .color = Green, .traits = kFromZero, .contactId = {"R320"}},
-    {.code = 70, .contactId = {"E158"}},
-    {.code = 71, .contactId = {"E159"}},
+    // Without names, as the database has no types for these.
+    {.code = 70, .pattern = "Температура перешла верхнюю границу", .data = AsItStands, .color = Red,
+     .contactId = {"E158"}},
+    {.code = 71, .pattern = "Температура перешла нижнюю границу", .data = AsItStands, .color = Red,
+     .contactId = {"E159"}},
     {.code = 72, .endedBy = 73, .name = "Разряд батареи р/у: ", .data = RadioSource, .color = Red, .traits = kNeedsQuit,
      .contactId = {"E381"}},
     {.code = 73, .name = "Восст. батареи р/у: ", .data = RadioSource, .color = Blue, .contactId = {"R381"}},

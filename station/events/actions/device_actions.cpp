@@ -111,7 +111,9 @@ void ApplyOtherMessage(ActionTarget& target, const s_MessForProcessing& record)
     default:
         break;
     }
-    const bool isTemperature = message.code >= kMessFirstTemperature && message.code <= kMessLastTemperature;
+    constexpr quint16 kTemperatureLimitsCrossed[] = {70, 71};
+    const bool isTemperature = (message.code >= kMessFirstTemperature && message.code <= kMessLastTemperature) ||
+                               IsAmong(message.code, kTemperatureLimitsCrossed);
     if (isTemperature && target.settings.m_bDoQuitingForTemperatureSensor)
         target.outcome.Alarm();
 }

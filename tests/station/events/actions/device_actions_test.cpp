@@ -1,6 +1,7 @@
 #include "station/events/actions/device_actions.h"
 #include "station/events/actions/object_matching.h"
 #include "station/events/decoder/packet_decoder.h"
+#include "station/events/texts/event_texts.h"
 #include "station/objects/object_supervision.h"
 #include "tests/support/events/processing_station.h"
 
@@ -553,6 +554,20 @@ TEST_F(ObjectMessages, AnOperatorsArmingEndsTheEntryDelay)
     EXPECT_EQ(outputs.sirens, 1);
     Pass(40s);
     EXPECT_THAT(StoredCodes(), ElementsAre(kMessZoneAlarm, kOperArmed, kMessZoneAlarm));
+}
+
+TEST_F(ObjectMessages, ATemperatureBeyondItsLimitAlarmsWhereTheSettingsWantIt)
+{
+    constexpr quint16 kLowerLimitCrossed = 71;
+    const CJournalElement row{.address = kShop, .code = kLowerLimitCrossed, .kind = 'N'};
+    EXPECT_EQ(MakeEventTextForObject(data, state.m_settings, row).text, "Температура перешла нижнюю границу");
+    for (const auto& [isWanted, reason] : {std::pair(false, "2"), std::pair(true, "4")}) {
+        state.m_settings.m_bDoQuitingForTemperatureSensor = isWanted;
+        clock.Advance(1min);
+        Receive(kShop, kLowerLimitCrossed);
+        EXPECT_EQ(LastRow("QUIT_REASON"), reason);
+        EXPECT_EQ(outputs.sirens, isWanted ? 1 : 0);
+    }
 }
 
 TEST_F(ObjectMessages, OnlyTheFirstReportOfALostPeriodicAlarms)
