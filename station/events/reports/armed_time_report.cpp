@@ -114,12 +114,12 @@ std::vector<s_ArmedTimeRow> ArmedSpans(const ObjectHistory& history, const s_Rep
     return spans;
 }
 
+} // namespace
+
 QString PeriodText(const QDateTime& begin, const QDateTime& end)
 {
     return QString("от %1 по %2").arg(TimeText(begin), TimeText(end));
 }
-
-} // namespace
 
 Status FlexReport_WriteArmedTime(s_FlexReportWriter& writer, const ReportSettings& settings, ReportReader& reader)
 {

@@ -1,3 +1,4 @@
+#include "platform/time/clock.h"
 #include "station/database/station_state.h"
 #include "station/events/decoder/message_texts.h"
 #include "station/events/reports/report_bodies.h"
@@ -62,6 +63,15 @@ TableRow JournalCells(const CJournalElement& element, const ReportSources& sourc
     };
 }
 
+/// A full journal moves its old rows to a file, and what is left of a month would pass for all of it.
+void TellOfCutPeriod(s_FlexReportWriter& writer, const s_RepPeriod& asked, const JournalRowSource& rows)
+{
+    const QDateTime now = platform::LocalNow();
+    const std::optional<JournalSpan> journal = rows.Span();
+    if (asked.m_bUse && journal && (asked.m_dtBegin < journal->begin || std::min(asked.m_dtEnd, now) > journal->end))
+        writer.WriteSummary({"ПЕРИОД СОКРАЩЁН, журнал есть только", PeriodText(journal->begin, journal->end)});
+}
+
 } // namespace
 
 void FlexReport_WriteJournal(s_FlexReportWriter& writer, ReportKind kind, const ReportSettings& settings,
@@ -72,6 +82,7 @@ void FlexReport_WriteJournal(s_FlexReportWriter& writer, ReportKind kind, const 
     const ObjAddrStyle addressStyle{
         .separator = settings.m_nFileFormat == ReportFormat::Excel ? "\\" : "/", .panelText = true, .noNullText = true};
     ReportRowSelection selection(kind, settings, sources.data.m_Objects);
+    TellOfCutPeriod(writer, selection.Period(), sources.rows);
     writer.BeginTable(settings.m_ColsOBJmess);
     reader.ForEachElement([&](s_ObjAddr address) { return selection.IsObjectWanted(address); },
                           [&](const CJournalElement& element) {

@@ -16,3 +16,5 @@ Status FlexReport_WriteArmedTime(s_FlexReportWriter& writer, const ReportSetting
 
 Status FlexReport_WriteSmsRows(s_FlexReportWriter& writer, const ReportSettings& settings, ReportReader& reader);
 Status FlexReport_WriteSmsCountRows(s_FlexReportWriter& writer, const ReportSettings& settings, ReportReader& reader);
+
+QString PeriodText(const QDateTime& begin, const QDateTime& end);

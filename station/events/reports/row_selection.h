@@ -13,6 +13,7 @@ class ReportRowSelection {
 public:
     ReportRowSelection(ReportKind kind, const ReportSettings& settings, const CZV3ObjectsList& objects);
 
+    const s_RepPeriod& Period() const { return m_kind == ReportKind::Simple ? m_lastDays : m_settings.m_Period; }
     bool IsObjectWanted(s_ObjAddr address) const;
     /// For a row of a wanted object.
     bool IsElementWanted(const CJournalElement& element);

@@ -340,6 +340,25 @@ TEST_F(Reports, CountNoArmedTimeOfWhichTheJournalHasNoRows)
     EXPECT_TRUE(QString::fromUtf8(ofShop).contains("журнал есть только от 06.03.2021 0:00:00"));
 }
 
+TEST_F(Reports, SayWhenTheJournalHasOnlyAPartOfThePeriod)
+{
+    TestClock clock;
+    clock.SetWallTime(March(10, 12));
+    Add({.time = March(6, 0), .address = kGarage, .quitReason = kQuitAutomatic});
+    const QString notice = "журнал есть только\"\t\r\n\"от 06.03.2021 0:00:00";
+    settings.m_Period = {true, March(1, 0), March(7, 0)};
+    EXPECT_TRUE(Write(ReportKind::Flexible).contains(notice));
+    EXPECT_FALSE(Write(ReportKind::Simple).contains(notice)) << "it has a period of its own";
+    settings.m_Period = {true, March(7, 0), March(10, 23)};
+    EXPECT_FALSE(Write(ReportKind::Flexible).contains(notice)) << "the rest of today is yet to come";
+
+    CSavedLogArray archive;
+    archive.SetRecords(JournalElementToRecord(*rows.ItemAt(0, false)));
+    const Result<QString> file = FlexReport_Write(ReportKind::Flexible, settings, {state, data, archive});
+    ASSERT_TRUE(file) << file.Reason().toStdString();
+    EXPECT_TRUE(QString::fromUtf8(*platform::ReadFile(*file)).contains(notice)) << "newer rows are elsewhere";
+}
+
 TEST_F(Reports, TellTheStateBeforeAnObjectsFirstRowFromItsMessage)
 {
     constexpr quint16 kContactIdType = 100;
