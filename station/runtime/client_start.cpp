@@ -1,6 +1,5 @@
 #include "station/runtime/client_start.h"
 
-#include "platform/time/timer.h"
 #include "station/core/operator_interface.h"
 #include "station/core/settings/stored_secrets.h"
 #include "station/database/connect.h"
@@ -44,9 +43,6 @@ void ClientStart::Run(bool keepOperator)
     });
     if (lacksPassword && !AskPassword())
         return;
-    platform::Timer siren([this] { m_network.SoundLossOfServer(); });
-    if (keepOperator)
-        siren.Start(StationNetwork::kSirenPeriod);
     const auto progress = m_station.ui.StartProgress({.caption = "......"});
     while (!ClientStartUp(*progress, keepOperator)) {
         Disconnect();

@@ -3,6 +3,7 @@
 #include "common/threads/locked_queue.h"
 #include "platform/storage/files.h"
 #include "platform/storage/installation.h"
+#include "platform/time/timer.h"
 #include "station/core/operator_interface.h"
 #include "station/core/pictures/picture_store.h"
 #include "station/database/message_hold.h"
@@ -36,6 +37,7 @@
 namespace {
 
 constexpr std::size_t kMaxCallingPersons = 1000;
+constexpr auto kStartPatience = 1min;
 
 void CreateFolders()
 {
@@ -151,6 +153,10 @@ void StationRuntime::Start(bool keepOperator)
     }
     if (!keepOperator)
         parts.shift.RecallLastOperator();
+    // No alarm is heard until the start has ended with a login, and the PC may have restarted by itself at night.
+    platform::Timer siren([&parts] { CallWithSiren(parts.station); });
+    if (parts.state.m_curOperator.number != kNoOperator)
+        siren.Start(keepOperator ? StationNetwork::kSirenPeriod : kStartPatience);
     if (parts.state.IsServer())
         ServerStartUp(parts.station, parts.refresh, parts.shift);
     else

@@ -82,3 +82,11 @@ void StationSounds::PlayReminder()
 {
     m_player.Play(platform::InstallationPath(kReminderFile));
 }
+
+void CallWithSiren(const StationContext& station)
+{
+    const s_ProgramSettings& settings = station.state.m_settings;
+    AlarmSounds* sounds = station.processor.Outputs().sounds;
+    if (sounds && !settings.m_bSoundOff && !settings.m_bSoundOff_Siren)
+        sounds->PlaySiren();
+}

@@ -30,3 +30,6 @@ private:
     s_TickTimer m_silence{kSilenceToTell};  ///< Since the last moment at which an alarm would have been heard.
     std::optional<quint16> m_toldOfSilence; ///< The operator who has been told of it.
 };
+
+/// For what no message can tell: plays the siren unless the settings silence it.
+void CallWithSiren(const StationContext& station);

@@ -373,19 +373,20 @@ TEST_F(StartAndStop, ShiftsTheConfiguratorAndObjectEditsAreJournaledUnderTheirOp
     settings.SetWorkStation(1);
 }
 
-TEST(LongLogin, LeavesTheObjectsTheirTimeToReport)
-{
+class LongLogin : public testing::Test, protected ScriptedConsole {
+protected:
+    std::optional<quint16> AskOperator(const OperatorLogin& login) override
+    {
+        clock.AdvanceInSteps(1h, 1min);
+        return ScriptedConsole::AskOperator(login);
+    }
+
     TestClock clock;
-    struct : ScriptedConsole {
-        std::optional<quint16> AskOperator(const OperatorLogin& login) override
-        {
-            clock->Advance(1h);
-            return ScriptedConsole::AskOperator(login);
-        }
-        TestClock* clock = nullptr;
-    } console;
-    console.clock = &clock;
-    RunningStation station({}, nullptr, &console);
+    RunningStation station{{}, nullptr, this};
+};
+
+TEST_F(LongLogin, LeavesTheObjectsTheirTimeToReport)
+{
     station.Start();
     ObjectConfig shop;
     shop.ZONE_BEING_MASK = shop.ZONE_ENTER_MASK = 1;
@@ -399,6 +400,16 @@ TEST(LongLogin, LeavesTheObjectsTheirTimeToReport)
     EXPECT_EQ(station.CountLogged(kSysNoDisarmSignal) + station.CountLogged(kSysProtectionLost), 0);
     clock.AdvanceInSteps(25s, 1s);
     EXPECT_EQ(station.CountLogged(kSysNoDisarmSignal), 1);
+}
+
+TEST_F(LongLogin, IsAskedForWithTheSirenAfterARestart)
+{
+    const auto calls = [this] { return station.sounds.Commands().contains("play alarm.wav"); };
+    station.Start();
+    EXPECT_FALSE(calls()) << "a new station guards nothing yet";
+    station.runtime.StopWork();
+    station.runtime.StartWork();
+    EXPECT_TRUE(WaitFor(calls));
 }
 
 TEST(LockedStation, GetsTheEmergencyChiefAtItsNextStart)

@@ -15,6 +15,7 @@
 #include "station/runtime/console_interface.h"
 #include "station/runtime/parts/feedback_routes.h"
 #include "station/runtime/parts/message_intake.h"
+#include "station/runtime/sound/station_sounds.h"
 #include "station/runtime/supervision/indicators.h"
 
 namespace {
@@ -85,7 +86,7 @@ StationNetwork::StationNetwork(const StationContext& station, MessageIntake& int
     station.hub.Every(kSirenPeriod, During::Work, [this] {
         if (!HasLostServer() || !m_station.console.IsConfiguratorEditing())
             return;
-        SoundLossOfServer();
+        CallWithSiren(m_station);
         // A lost database alone comes back under an open card, too.
         if (!m_client.IsAuthorised() && m_waitNotices.RestartIfExpired()) {
             m_station.ui.Notify({.text =
@@ -278,14 +279,6 @@ void StationNetwork::FollowServer()
 bool StationNetwork::HasLostServer() const
 {
     return m_client.IsRunning() && (!m_client.IsAuthorised() || m_station.state.m_db.IsLost());
-}
-
-void StationNetwork::SoundLossOfServer() const
-{
-    const s_ProgramSettings& settings = m_station.state.m_settings;
-    AlarmSounds* sounds = m_station.processor.Outputs().sounds;
-    if (sounds && !settings.m_bSoundOff && !settings.m_bSoundOff_Siren)
-        sounds->PlaySiren();
 }
 
 bool StationNetwork::NeedsRestart() const

@@ -51,8 +51,7 @@ public:
 
     /// A client has lost the server or its database, and can now be stopped and started again.
     bool NeedsRestart() const;
-    /// No alarm comes to a client meanwhile, and whoever should hear it may not be looking.
-    void SoundLossOfServer() const;
+    /// While a client has lost its server, no alarm comes, and whoever should hear it may not be looking.
     static constexpr std::chrono::seconds kSirenPeriod{30};
 
 signals:
