@@ -2,6 +2,7 @@
 
 #include "station/core/operator_interface.h"
 #include "station/core/records/event_code_dict.h"
+#include "station/database/station_state.h"
 #include "station/events/actions/table_actions.h"
 #include "station/events/decoder/decoded_message.h"
 #include "station/events/event_context.h"
@@ -35,7 +36,8 @@ void UnknownObjects::Forget(s_ObjAddr address)
 
 void UnknownObjects::TellOperators(const EventContext& context)
 {
-    if (m_shift.RestartIfExpired())
+    const quint16 listener = context.state.m_curOperator.number;
+    if (std::exchange(m_listener, listener) != listener || m_shift.RestartIfExpired())
         m_objects.Forget();
     const QString objects = m_objects.TakeNew();
     if (objects.isEmpty())

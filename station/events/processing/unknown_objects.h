@@ -19,5 +19,6 @@ public:
 
 private:
     ToldOnce m_objects;
-    s_TickTimer m_shift{8h};
+    quint16 m_listener = 0;  ///< The operator at the server.
+    s_TickTimer m_shift{8h}; ///< Of the clients' operators, who change unseen.
 };

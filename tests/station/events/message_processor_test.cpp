@@ -181,6 +181,13 @@ TEST_F(ProcessorTest, OperatorsHearOnceAShiftOfEachObjectThatAlarmsWithoutACard)
     Receive({98, 1}, kMessZoneAlarm, 1);
     Pass(1s);
     EXPECT_TRUE(ui.WasTold("\n98 / 1\n"));
+
+    state.m_curOperator.number = 2;
+    Pass(2min);
+    const auto told = ui.Notices().size();
+    Receive({98, 1}, kMessZoneAlarm, 1);
+    Pass(1s);
+    EXPECT_EQ(ui.Notices().size(), told + 1);
 }
 
 TEST_F(ProcessorTest, AnObjectWithoutACardThatANoticeHasNoRoomForIsNamedWhenItAlarmsAgain)
