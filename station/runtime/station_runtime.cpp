@@ -147,16 +147,16 @@ void StationRuntime::Start(bool keepOperator)
     }
 
     const DocumentFaults faults = LoadStoredSettings(parts.state.m_settings);
-    if (!TellOfUnreadSettings(parts.state, parts.ui, faults)) {
-        parts.console.RequestExit();
-        return;
-    }
     if (!keepOperator)
         parts.shift.RecallLastOperator();
     // No alarm is heard until the start has ended with a login, and the PC may have restarted by itself at night.
     platform::Timer siren([&parts] { CallWithSiren(parts.station); });
     if (parts.state.m_curOperator.number != kNoOperator)
         siren.Start(keepOperator ? StationNetwork::kSirenPeriod : kStartPatience);
+    if (!TellOfUnreadSettings(parts.state, parts.ui, faults)) {
+        parts.console.RequestExit();
+        return;
+    }
     if (parts.state.IsServer())
         ServerStartUp(parts.station, parts.refresh, parts.shift);
     else
