@@ -55,10 +55,11 @@ Result<Json::Value> ReadExportFile(const QString& path)
                                            : "Не удалось разобрать json из файла (1)\r\n\r\n" + root.Reason()};
 }
 
-/// A name or an address is often corrected, but rarely both.
+/// Many an object is called "Дача", so the name decides only where an address is missing.
 bool IsSameCustomer(const ObjectConfig& left, const ObjectConfig& right)
 {
-    return left.NAME == right.NAME || (left.ADDRESS == right.ADDRESS && !left.ADDRESS.isEmpty());
+    const bool haveAddresses = !left.ADDRESS.isEmpty() && !right.ADDRESS.isEmpty();
+    return haveAddresses ? left.ADDRESS == right.ADDRESS : left.NAME == right.NAME;
 }
 
 /// The file of another station has its own customers under the same numbers.
@@ -69,10 +70,12 @@ QStringList ReplacedCustomers(const ReferenceData& data, const Json::Value& root
         const auto document = m_a_ConditionsNP_LoadFrJson(element, data.m_a_SendWays);
         const CObjectCondition* present =
             document && !document->deleted ? data.m_Objects.m_a_ConditionsNP_GetRawPtr(document->address) : nullptr;
-        if (present && !IsSameCustomer(*present, document->object))
-            replaced << QString("%1 %2 → %3")
-                            .arg(GetDisplayTextForRec(document->address, *present), present->NAME,
-                                 document->object.NAME);
+        if (!present || IsSameCustomer(*present, document->object))
+            continue;
+        const auto difference = present->NAME != document->object.NAME ? &ObjectConfig::NAME : &ObjectConfig::ADDRESS;
+        replaced << QString("%1 %2 → %3")
+                        .arg(GetDisplayTextForRec(document->address, *present), present->*difference,
+                             document->object.*difference);
     }
     return replaced;
 }

@@ -77,6 +77,10 @@ TEST(ObjectImportTest, AsksBeforeOtherCustomersTakeTheNumbersOfItsOwn)
     // The name was corrected after the export.
     EXPECT_TRUE(Import(server, R"([{"N": 12, "P": 1, "CutName": "Атпека", "Address": "ул. Ленина, 12"}])"));
     EXPECT_EQ(server.ui.questions.size(), 1);
+
+    server.ui.WillAnswer(Answer::No);
+    EXPECT_FALSE(Import(server, R"([{"N": 12, "P": 1, "CutName": "Атпека", "Address": "ул. Мира, 3"}])"));
+    EXPECT_TRUE(server.ui.questions.back().text.contains("12 / 1 ул. Ленина, 12 → ул. Мира, 3"));
 }
 
 TEST(ObjectImportTest, RefusedObjectKeepsItsRowsAndIsReported)
