@@ -74,12 +74,11 @@ bool MayTellOfRobbery(EventTextForm form)
     return form == EventTextForm::Full;
 }
 
-/// Of a signal that no table names. Whoever reads only its number must still see whom to send.
-QString UnlistedSignalText(s_CidCode signal, quint16 dataWord, EventTextForm form)
+/// Whoever reads only a signal's number must still see whom to send.
+QString UnlistedNeed(s_CidCode signal, EventTextForm form)
 {
     const bool isRobbery = signal.code / 10 == 12;
-    const bool isToldAll = !isRobbery || MayTellOfRobbery(form);
-    return CidPointText(signal, dataWord) + (isToldAll ? CallForHelpSuffix(signal) : "");
+    return isRobbery && !MayTellOfRobbery(form) ? "" : CallForHelpSuffix(signal);
 }
 
 /// Builds the text of one row. Some texts bring a colour of their own.
@@ -406,9 +405,11 @@ ContactIdText ContactIdEventText(const CEventCodeDict& signalTable, quint16 devi
                                  quint16 dataWord, EventTextForm form)
 {
     const s_CidCode key = s_CidCode::FromValue(contactId);
+    const QString need = UnlistedNeed(key, form);
+    // The journal's column and a modem's SMS have room for the beginning only.
     if (!IsContactIdDeviceType(deviceType))
-        return {"(объект НЕ Contact ID (не PointID) !) " + UnlistedSignalText(key, dataWord, form)};
+        return {(need + " (объект НЕ Contact ID (не PointID) !) " + CidPointText(key, dataWord)).trimmed()};
     if (const auto entry = signalTable.FindEntry(deviceType, key))
         return {entry->FormatText(dataWord), entry->colorIndex};
-    return {UnlistedSignalText(key, dataWord, form)};
+    return {CidPointText(key, dataWord) + need};
 }

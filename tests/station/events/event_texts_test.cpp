@@ -40,7 +40,7 @@ TEST_F(EventTextsTest, EachCodeFillsItsPatternInItsOwnWay)
         {{.address = kShop, .code = 93, .dataWord = 0x0205, .contactId = 1131},
          "(объект НЕ Contact ID (не PointID) !) P_ID   3 131 , данные  5  2"},
         {{.address = kShop, .code = 93, .dataWord = 0x0205, .contactId = 111},
-         "(объект НЕ Contact ID (не PointID) !) P_ID   1 111 , данные  5  2  (пож)"},
+         "(пож) (объект НЕ Contact ID (не PointID) !) P_ID   1 111 , данные  5  2"},
         {{.address = kShop, .code = 98, .dataWord = 0x8102}, "(скуд) d=0x8102, выход #2, доступ 3"},
         {{.code = 200}, "Неизвестный тип сообщения, 0xC8"},
         {{.address = kShop, .code = 256}, "< ВНИМАНИЕ!!! | (особо важный объект)|>"},
