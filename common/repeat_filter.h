@@ -195,13 +195,18 @@ private:
         }
 
         /// A channel that had no link tells first whether the object was armed before, and that is news once its window
-        /// is over. So its copy of the present state must count too.
+        /// is over. So its copy of the present state must count too. Both come another way than what was told first:
+        /// otherwise the times may only differ since the device's clock has been corrected in between.
         bool IsAfterLateOpposite() const
         {
             const bool arms = m_state.kind == ReportedState::Arming;
             const Word& opposite = arms ? m_disarming : m_arming;
+            const auto cameAnotherWay = [this](const ReportOrigin& origin) {
+                return origin.channel != m_entry.last.origin.channel;
+            };
             return (arms || m_state.kind == ReportedState::Disarming) && opposite.order > m_entry.last.order &&
-                   opposite.origin.deviceTime && m_report.origin.deviceTime > opposite.origin.deviceTime;
+                   cameAnotherWay(opposite.origin) && cameAnotherWay(m_report.origin) && opposite.origin.deviceTime &&
+                   m_report.origin.deviceTime > opposite.origin.deviceTime;
         }
 
         /// Once somebody has come home, a doubtful burglary alarm is a late copy.

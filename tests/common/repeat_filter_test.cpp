@@ -12,9 +12,10 @@ namespace {
 
 constexpr auto kWindow = 30s;
 
-/// A small letter is a "4+2" code, and the others stand in the table. A number after it gives the device's time; a
-/// letter and a number are the channel and the packet of a device that sends none. The channels "r" and "s" are two
-/// repeaters. At a "!" the operator arms or disarms the object by hand, and at a "." nothing happens.
+/// A small letter is a "4+2" code, and the others stand in the table. A number after it gives the device's time, and a
+/// letter behind that another channel; a letter and a number are the channel and the packet of a device that sends
+/// none. The channels "r" and "s" are two repeaters. At a "!" the operator arms or disarms the object by hand, and at a
+/// "." nothing happens.
 class RepeatFilterTest : public testing::Test {
 protected:
     static ReportedState StateOf(char letter)
@@ -50,8 +51,9 @@ protected:
             }
             const bool isTimed = std::isdigit(word[1]);
             const std::chrono::seconds time(isTimed ? std::stoi(word.substr(1)) : second);
+            const quint32 channel = isTimed ? std::isalpha(word.back()) != 0 : word[1];
             const ReportOrigin origin{.deviceTime = isTimed ? std::optional(time) : std::nullopt,
-                                      .channel = static_cast<quint32>(word[1]),
+                                      .channel = channel,
                                       .packet = isTimed ? 0 : static_cast<quint32>(std::stoi(word.substr(2))),
                                       .isRadio = word[1] == 'r' || word[1] == 's'};
             const auto result = filter.Check({word[0], time, origin, StateOf(word[0])}, kWindow, word);
@@ -139,14 +141,17 @@ TEST_F(RepeatFilterTest, AnAlarmAfterAnArmingIsNewButItsCopiesAreNot)
 
 TEST_F(RepeatFilterTest, TheLastArmingOrDisarmingCountsAlthoughAnOlderOneComesLate)
 {
-    // Over the second channel both come once the window of the older one is over.
+    // Over the second channel "b" both come once the window of the older one is over.
     std::string pause;
     for (auto second = 0s; second < kWindow; ++second)
         pause += " .";
-    EXPECT_EQ(PassedOf("D0" + pause + " A31 D0 A31 A31"), "D0 A31 D0 A31");
-    EXPECT_EQ(PassedOf("Dr1" + pause + " Ar2 D0 A31 Ar2"), "Dr1 Ar2 D0 A31");
-    EXPECT_EQ(PassedOf("A0" + pause + " D31 A0 D31 D31"), "A0 D31 A0 D31");
-    EXPECT_EQ(PassedOf("A0 D1 A0 D1"), "A0 D1");
+    EXPECT_EQ(PassedOf("D0" + pause + " A31 D0b A31b A31b"), "D0 A31 D0b A31b");
+    EXPECT_EQ(PassedOf("Dr1" + pause + " Ar2 D0b A31 Ar2"), "Dr1 Ar2 D0b A31") << "after a change of the SIM card";
+    EXPECT_EQ(PassedOf("A0" + pause + " D31 A0b D31b D31b"), "A0 D31 A0b D31b");
+    EXPECT_EQ(PassedOf("A0 D1 A0b D1b"), "A0 D1");
+    // The device's clock was fast until the receiver had answered the disarming.
+    EXPECT_EQ(PassedOf("D60 A6 D60b A6b"), "D60 A6");
+    EXPECT_EQ(PassedOf("A41b D3 A41b D3b"), "A41b D3");
 }
 
 TEST_F(RepeatFilterTest, OfRadioMessagesThatMayBeCopiesTheLastOneCounts)
