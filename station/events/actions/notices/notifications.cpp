@@ -32,6 +32,16 @@ QString TimeText(const QDateTime& time)
                       time.time().minute());
 }
 
+/// A late alarm must not pass for a fresh one; nor a fresh one for a late one, when the device's clock is wrong. A
+/// modem sends only the beginning of a text, so the day stands there once.
+QString DeviceTimeText(const s_DevTimeStamp& stamp, const QDateTime& arrival)
+{
+    if (!stamp.tooOld)
+        return {};
+    const QDateTime time = stamp.utc.toLocalTime();
+    return ", по прибору " + (time.date() == arrival.date() ? time.toString("HH:mm") : TimeText(time));
+}
+
 QString NotificationText(const EventContext& context, const QDateTime& time, const CObjectCondition& object,
                          const DecodedMessage& message)
 {
@@ -40,9 +50,8 @@ QString NotificationText(const EventContext& context, const QDateTime& time, con
                               .text;
     if (!time.isValid())
         return event;
-    // A late alarm must not pass for a fresh one; nor a fresh one for a late one, when the device's clock is wrong.
-    const QString own = message.stamp.tooOld ? ", по прибору " + TimeText(message.stamp.utc.toLocalTime()) : QString();
-    return FormatText("%s %s (%s%s)", GetDisplayTextForRec(message.address, object), event, TimeText(time), own);
+    return FormatText("%s %s (%s%s)", GetDisplayTextForRec(message.address, object), event, TimeText(time),
+                      DeviceTimeText(message.stamp, time));
 }
 
 /// The technician also learns how the message travelled.

@@ -58,11 +58,14 @@ TEST_F(Notifications, NameTheObjectAndTheTimeAndTellTheTechnicianOfTheLink)
 
 TEST_F(Notifications, TellWhenALateAlarmHappened)
 {
-    s_decoded_six_bytes late = AlarmRecord(kShop, kMessZoneAlarm, 3);
-    late.CONT.time_dev_was_old = true;
-    late.CONT.time_dev_utc.FromDateTime(platform::UtcNow().addSecs(-7 * 3600));
-    processor.ProMes_ProcessAlarmRecord(late);
-    EXPECT_EQ(outputs.notifications.at(1).text, "12 / 1 Нарушена зона 3 (05 мар 09:07, по прибору 05 мар 02:07)");
+    for (const auto& [hours, time] : {std::pair(7, "02:07"), {10, "04 мар 23:07"}}) {
+        s_decoded_six_bytes late = AlarmRecord(kShop, kMessZoneAlarm, hours);
+        late.CONT.time_dev_was_old = true;
+        late.CONT.time_dev_utc.FromDateTime(platform::UtcNow().addSecs(-hours * 3600));
+        processor.ProMes_ProcessAlarmRecord(late);
+        EXPECT_EQ(outputs.notifications.back().text,
+                  QString("12 / 1 Нарушена зона %1 (05 мар 09:07, по прибору %2)").arg(hours).arg(time));
+    }
 }
 
 TEST_F(Notifications, NameTheSameZoneAsTheJournal)
