@@ -102,8 +102,6 @@ bool SettingsPage::StoreSettings(const s_ProgramSettings& settings)
 
 void SettingsPage::StopForRestart()
 {
-    if (m_runtime.IsRestartPending())
-        return;
     m_windows.HideWorkWindows();
     RunBusy([this] { m_runtime.StopForRestart(); });
 }

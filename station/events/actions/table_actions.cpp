@@ -1,5 +1,6 @@
 #include "station/events/actions/table_actions.h"
 
+#include "station/core/is_among.h"
 #include "station/core/text/number_lists.h"
 #include "station/core/text/text_helpers.h"
 #include "station/events/actions/action_target.h"
@@ -288,8 +289,7 @@ void ApplyContactIdMessage(ActionTarget& target, const DecodedMessage& message)
     Perform(target, message, action, zones, true);
     // These name a user in the place of a zone. Key switches are numbered, too, but belong to nobody.
     constexpr quint16 kSignalsByUser[] = {400, 401, 402, 407, 441};
-    if (action != None && std::ranges::count(kSignalsByUser, signal.code) > 0 &&
-        ObjCond_IsUserInSet31(object, ZoneByte(message.data)))
+    if (action != None && IsAmong(signal.code, kSignalsByUser) && ObjCond_IsUserInSet31(object, ZoneByte(message.data)))
         target.context.blackListedUsers.push_back(target.address);
     if (action == Disarm)
         target.CheckScheduleAfresh(message.stamp);
