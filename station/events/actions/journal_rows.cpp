@@ -242,10 +242,10 @@ void CZorvanNView_ProMes_SendMesToBaseLog_NAU__PutToBottomTable(EventContext& co
         return;
 
     if (record.m_chKind == kMessKindSystem && outcome.bZoneEvent)
-        AddToBottomTable(*target, {.code = record.m_wCode, .kind = record.m_chKind}, record.Arrival());
+        AddToBottomTable(*target, {.code = record.m_wCode, .kind = record.m_chKind}, time);
     if (!message)
         return;
-    if (outcome.bZoneEvent && time.isValid() && !outcome.bNotShownHere)
+    if (outcome.bZoneEvent && !outcome.bNotShownHere)
         AddToBottomTable(*target, MakeJournalElementFromMessage(*message), time);
     // Wherever the object is shown by now: its alarms may have come here before another workstation took it over.
     if (outcome.bArmingEvent)

@@ -7,7 +7,6 @@ struct EventContext;
 struct s_MessForProcessing;
 
 // These fill every column but MESS_COMMENT and CREATED_BY_IP_RECEIVER, and send the notifications.
-// An invalid `time` stands for a message without one.
 
 /// The row of a device message, after its actions. It has no `hasRow` when the message is not journaled.
 JournalInsert CZorvanNView_ProMes_SendMesToBaseLog_NAU__SaveType_N_toBase(EventContext& context,

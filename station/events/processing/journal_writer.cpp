@@ -67,7 +67,7 @@ void JournalWriter::WriteSystemEvent(s_MessForProcessing& message)
 {
     s_MessOutcome outcome = PresetForEvent(m_context.data, message);
     JournalInsert row = CZorvanNView_ProMes_SendMesToBaseLog_NAU__SaveType_A_toBase(m_context, message, outcome);
-    Finish(message, {}, outcome, std::move(row));
+    Finish(message, message.Arrival(), outcome, std::move(row));
 }
 
 bool JournalWriter::WriteOperatorEvent(s_MessForProcessing& message)
@@ -75,7 +75,7 @@ bool JournalWriter::WriteOperatorEvent(s_MessForProcessing& message)
     s_MessOutcome outcome = PresetForEvent(m_context.data, message);
     if (!CarryOutCommand(message, outcome))
         return false;
-    Finish(message, {}, outcome, RowOfOperatorEvent(m_context, message, outcome));
+    Finish(message, message.Arrival(), outcome, RowOfOperatorEvent(m_context, message, outcome));
     return true;
 }
 

@@ -48,8 +48,6 @@ QString NotificationText(const EventContext& context, const QDateTime& time, con
     const QString event = MakeEventTextForObject(context.data, context.state.m_settings,
                                                  MakeJournalElementFromMessage(message), EventTextForm::Compact)
                               .text;
-    if (!time.isValid())
-        return event;
     return FormatText("%s %s (%s%s)", GetDisplayTextForRec(message.address, object), event, TimeText(time),
                       DeviceTimeText(message.stamp, time));
 }

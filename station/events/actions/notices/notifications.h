@@ -11,8 +11,7 @@ struct EventContext;
 struct s_ProgramSettings;
 
 /// On the server: tells the technician and those of the object's recipients whose filters pass the message.
-/// `filterKind` is the kind of a "4+2" message. Without a valid `time` the text is the event's alone. `needsQuit` tells
-/// whether the journal's row waits for acknowledgement.
+/// `filterKind` is the kind of a "4+2" message. `needsQuit` tells whether the journal's row waits for acknowledgement.
 void CZorvanNView_SendObjectMessagesByATorSMTPServiceIfNeed(EventContext& context, quint8 filterKind,
                                                             const QDateTime& time, const CObjectCondition& object,
                                                             const DecodedMessage& message, bool needsQuit);
