@@ -24,6 +24,12 @@ constexpr PendingEvent kPendingEvents[] = {
     {ObjectLiveFlag::PendingAlarmIgnoringEnded, kSysAlarmIgnoringEnded},
 };
 
+/// A loss stays one, by its latch.
+void StartNewPeriod(s_IntervalXxxx& interval, std::chrono::milliseconds now = platform::MonotonicNow())
+{
+    interval.CheckDue(false, false, now);
+}
+
 /// One object's share of the tick.
 struct ObjectTick {
     s_ObjAddr key;
@@ -97,16 +103,27 @@ struct ObjectTick {
     }
 };
 
+/// An ignored object may be silent, and gets a whole period to report once it is connected again. Then a loss from
+/// before is reported anew; whoever was told of it, such as the fire service, still waits for its end.
+void SuspendSupervision(CObjectCondition& object, s_ObjTimers& timers, std::chrono::milliseconds now)
+{
+    StartNewPeriod(timers.test, now);
+    StartNewPeriod(timers.protection, now);
+    const bool wasLost = timers.test.IsDueLatched() || timers.protection.IsDueLatched();
+    object.Set(ObjectLiveFlag::LossIsOld, wasLost && !object.Has(ObjectLiveFlag::PendingLinkRestored));
+    object.Set(ObjectLiveFlag::DisarmDelay, false);
+}
+
 /// No message restarts a client's intervals, so they would all run out and show losses that the server has not seen.
 /// A loss that the server has sent stays, by its latch. Only the entry delay runs here as it does on the server, or
 /// passage zones would stay quiet after it.
 void KeepClientIntervalsRunning(CZV3ObjectsList& objects)
 {
     objects.ForEach([now = platform::MonotonicNow()](s_ObjAddr, CObjectCondition& object, s_ObjTimers& timers) {
-        timers.test.CheckDue(false, false, now);
-        timers.protection.CheckDue(false, false, now);
+        StartNewPeriod(timers.test, now);
+        StartNewPeriod(timers.protection, now);
         if (!object.m_bIsArmed || !object.Has(ObjectLiveFlag::DisarmDelay))
-            timers.access.CheckDue(false, false, now);
+            StartNewPeriod(timers.access, now);
         else if (timers.access.IsDue())
             object.Set(ObjectLiveFlag::DisarmDelay, false);
     });
@@ -131,27 +148,20 @@ void CZorvanNView_ticktimers(CZV3ObjectsList& objects, const s_ProgramSettings& 
         return;
     auto now = platform::MonotonicNow();
     objects.ForEach([&](s_ObjAddr key, CObjectCondition& object, s_ObjTimers& timers) {
-        if (object.bObjectIsIgnored) {
-            // It may be silent, and gets a whole period to report once it is connected again. Then a loss from before
-            // is reported anew; whoever was told of it, such as the fire service, still waits for its end.
-            timers.test.CheckDue(false, false, now);
-            timers.protection.CheckDue(false, false, now);
-            const bool wasLost = timers.test.IsDueLatched() || timers.protection.IsDueLatched();
-            object.Set(ObjectLiveFlag::LossIsOld, wasLost && !object.Has(ObjectLiveFlag::PendingLinkRestored));
-            object.Set(ObjectLiveFlag::DisarmDelay, false);
-        } else if (sink.AcceptsSystemEvents()) {
-            // Asked again and again: an event may start a hold, and those after it must then wait, not vanish.
+        if (object.bObjectIsIgnored)
+            return SuspendSupervision(object, timers, now);
+        // Asked again and again: an event may start a hold, and those after it must then wait, not vanish.
+        if (sink.AcceptsSystemEvents())
             ObjectTick{key, object, timers, sink, settings.m_bQuitPeriodikaRepeatings, now}.Run();
-        }
     });
 }
 
 void BeginObjectIntervals(CZV3ObjectsList& objects)
 {
     objects.ForEach([now = platform::MonotonicNow()](s_ObjAddr, CObjectCondition&, s_ObjTimers& timers) {
-        timers.test.CheckDue(false, false, now);
-        timers.protection.CheckDue(false, false, now);
-        timers.access.CheckDue(false, false, now);
+        StartNewPeriod(timers.test, now);
+        StartNewPeriod(timers.protection, now);
+        StartNewPeriod(timers.access, now);
     });
 }
 
@@ -190,12 +200,12 @@ void CZorvanNView_ResetSomeTimersByNewMessage_N(CZV3ObjectsList& objects, quint8
         object.Set(ObjectLiveFlag::LossIsOld, false);
         if (timers->IsPeriodicLost())
             object.Set(ObjectLiveFlag::PendingLinkRestored);
-        timers->protection.CheckDue(false, false);
+        StartNewPeriod(timers->protection);
     } else if (!timers->protection.IsDue()) {
-        timers->protection.CheckDue(false, false);
+        StartNewPeriod(timers->protection);
         timers->protection.ForceDue();
     }
-    timers->test.CheckDue(false, false);
+    StartNewPeriod(timers->test);
 }
 
 bool CheckObjectTimeTableState(CObjectCondition& object, s_ObjAddr key, int minute, DayType day,

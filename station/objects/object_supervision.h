@@ -13,8 +13,8 @@ struct s_ObjTimers;
 struct s_ProgramSettings;
 
 /// The server's tick, once a second: raises the events of expired intervals and of pending flags, and ends
-/// maintenance periods. Ignored objects are left alone. On a client no interval runs out: it shows only the losses
-/// that the server sends.
+/// maintenance periods. No interval of an ignored object runs out, and none on a client: it shows only the losses that
+/// the server sends.
 void CZorvanNView_ticktimers(CZV3ObjectsList& objects, const s_ProgramSettings& settings, SystemEventSink& sink);
 
 /// Begins all periods anew, for a server that has heard no device since it loaded its objects. What was lost stays so.
