@@ -80,21 +80,7 @@ StationNetwork::StationNetwork(const StationContext& station, MessageIntake& int
         m_client.DoubtCommands();
         emit ServerLost();
     });
-    // A card may stay open all night, and the restart waits for it. Without a word about that, whoever hears the siren
-    // looks for an alarm that does not exist. Somebody who types may press the word away unread, so it comes again, but
-    // rarely.
-    station.hub.Every(kSirenPeriod, During::Work, [this] {
-        if (!HasLostServer() || !m_station.console.IsConfiguratorEditing())
-            return;
-        CallWithSiren(m_station);
-        // A lost database alone comes back under an open card, too.
-        if (!m_client.IsAuthorised() && m_waitNotices.RestartIfExpired()) {
-            m_station.ui.Notify({.text =
-                                     "Связь с сервером прервалась. Чтобы программа подключилась к нему снова, карточка "
-                                     "объекта и другие окна конфигуратора должны быть закрыты.",
-                                 .severity = Severity::Error});
-        }
-    });
+    station.hub.Every(kSirenPeriod, During::Work, [this] { CallWhileCardIsOpen(); });
     station.hub.Every(1s, During::Work, [this] { WatchClock(); });
     station.hub.Every(1s, During::WorkOrLoader, [this] {
         const StationState& state = m_station.state;
@@ -288,6 +274,22 @@ bool StationNetwork::NeedsRestart() const
     const bool busy =
         m_station.data.m_bReloadRunning || m_station.console.IsConfiguratorEditing() || m_clientFiles.IsDownloading();
     return HasLostServer() && !busy;
+}
+
+/// A card may stay open all night, and the restart waits for it. Without a word about that, whoever hears the siren
+/// looks for an alarm that does not exist. Somebody who types may press the word away unread, so it comes again, but
+/// rarely.
+void StationNetwork::CallWhileCardIsOpen()
+{
+    if (!HasLostServer() || !m_station.console.IsConfiguratorEditing())
+        return;
+    CallWithSiren(m_station);
+    // A lost database alone comes back under an open card, too.
+    if (!m_client.IsAuthorised() && m_waitNotices.RestartIfExpired()) {
+        m_station.ui.Notify({.text = "Связь с сервером прервалась. Чтобы программа подключилась к нему снова, карточка "
+                                     "объекта и другие окна конфигуратора должны быть закрыты.",
+                             .severity = Severity::Error});
+    }
 }
 
 void StationNetwork::WatchClock()

@@ -74,6 +74,7 @@ private:
     bool AwaitsReload(const s_NetMess& copy);
     void ServeClients();
     void FollowServer();
+    void CallWhileCardIsOpen();
     void WatchClock();
 
     FeedbackRoutes& m_feedback;
