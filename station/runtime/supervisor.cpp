@@ -119,32 +119,42 @@ void Supervisor::TickObjectTimers()
 
 void Supervisor::CheckSchedules()
 {
-    MessageProcessor& processor = m_station.processor;
-    if (!processor.AcceptsSystemEvents())
+    if (!m_station.processor.AcceptsSystemEvents())
         return;
     ReferenceData& data = m_station.data;
     CZorvanNView_CheckTimeTableForAllObjects_retIfAnyAlarmed(data.m_Objects, data.m_a_Holidays,
                                                              data.m_NewlyViolatedSchedules);
-    // After an outage the armings of that time are still on their way.
+    if (!m_devicesAreBack)
+        AwaitLateArmings();
+    if (m_devicesAreBack)
+        ReportMissedSchedules();
+    emit LampsChanged();
+}
+
+/// After an outage the armings of that time are still on their way.
+void Supervisor::AwaitLateArmings()
+{
     if (!m_devicesReturn)
         m_devicesReturn.emplace(kReturnOfDevices);
-    if (!m_devicesAreBack) {
-        std::erase_if(data.m_NewlyViolatedSchedules, [&data](s_ObjAddr address) {
-            const CObjectCondition* object = data.m_Objects.m_a_ConditionsNP_GetRawPtr(address);
-            return object && object->m_bIsArmed;
-        });
-        m_devicesAreBack = m_devicesReturn->IsExpired();
+    ReferenceData& data = m_station.data;
+    std::erase_if(data.m_NewlyViolatedSchedules, [&data](s_ObjAddr address) {
+        const CObjectCondition* object = data.m_Objects.m_a_ConditionsNP_GetRawPtr(address);
+        return object && object->m_bIsArmed;
+    });
+    m_devicesAreBack = m_devicesReturn->IsExpired();
+}
+
+void Supervisor::ReportMissedSchedules()
+{
+    ReferenceData& data = m_station.data;
+    MessageProcessor& processor = m_station.processor;
+    const MessageProcessor::IntakePass pass(processor);
+    data.m_Objects.m_ArmingIsUnsaved |= !data.m_NewlyViolatedSchedules.empty();
+    for (const s_ObjAddr address : std::exchange(data.m_NewlyViolatedSchedules, {})) {
+        const CObjectCondition* object = data.m_Objects.m_a_ConditionsNP_GetRawPtr(address);
+        if (m_station.state.IsServer() && object && !object->bObjectIsIgnored)
+            processor.ProMes_MakeSystemEvent(kSysScheduleViolated, address);
     }
-    if (m_devicesAreBack) {
-        const MessageProcessor::IntakePass pass(processor);
-        data.m_Objects.m_ArmingIsUnsaved |= !data.m_NewlyViolatedSchedules.empty();
-        for (const s_ObjAddr address : std::exchange(data.m_NewlyViolatedSchedules, {})) {
-            const CObjectCondition* object = data.m_Objects.m_a_ConditionsNP_GetRawPtr(address);
-            if (m_station.state.IsServer() && object && !object->bObjectIsIgnored)
-                processor.ProMes_MakeSystemEvent(kSysScheduleViolated, address);
-        }
-    }
-    emit LampsChanged();
 }
 
 void Supervisor::Remind()

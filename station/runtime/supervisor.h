@@ -54,6 +54,8 @@ private:
 
     void TickObjectTimers();
     void CheckSchedules();
+    void AwaitLateArmings();
+    void ReportMissedSchedules();
 
     const StationContext m_station;
     const SupervisedLinks m_links;
