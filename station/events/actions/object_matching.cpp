@@ -62,8 +62,8 @@ quint8 FilterKindOf(const CZV3ObjectsList& objects, const DecodedMessage& messag
     const CObjectCondition* object = objects.m_a_ConditionsNP_GetRawPtr(message.address);
     if (!object || message.code != kMessCode4p2)
         return 0;
-    const auto entry = object->F_4P2.find(static_cast<quint8>(message.data));
-    return entry != object->F_4P2.end() ? entry->second.filterType : 0;
+    const s_Obj4p2Item* item = Find4p2Item(object->F_4P2, message.data);
+    return item ? item->filterType : 0;
 }
 
 void CZorvanNView_CorrectZoneForPointID(const s_DevTypesRegistry& devices, DecodedMessage& message,

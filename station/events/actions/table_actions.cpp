@@ -250,15 +250,14 @@ void Apply4p2Message(ActionTarget& target, const DecodedMessage& message)
 {
     const CObjectCondition& object = target.object;
     s_MessOutcome& outcome = target.outcome;
-    const auto found = object.F_4P2.find(static_cast<quint8>(outcome.ZoneOrUser));
-    if (object.DEVICE_TYPE != kDeviceType4p2 || found == object.F_4P2.end())
+    const s_Obj4p2Item* item = Find4p2Item(object.F_4P2, outcome.ZoneOrUser);
+    if (object.DEVICE_TYPE != kDeviceType4p2 || !item)
         return outcome.Calm();
-    const s_Obj4p2Item& entry = found->second;
 
-    outcome.needsQuit = outcome.bAlarmSound = entry.needQuit;
-    outcome.colorIndex = entry.colorIndex;
-    const Action action = ActionOf(k4p2Actions, entry.action);
-    const Zones zones = ZonesOfText(object, entry.text, action);
+    outcome.needsQuit = outcome.bAlarmSound = item->needQuit;
+    outcome.colorIndex = item->colorIndex;
+    const Action action = ActionOf(k4p2Actions, item->action);
+    const Zones zones = ZonesOfText(object, item->text, action);
     Perform(target, message, action, zones, !object.M_PARTSISUSED);
     if (action == Fault && (zones.bits & object.ZONE_FIRE_MASK))
         target.MarkForFireService(kFireMarkFault);
@@ -301,8 +300,8 @@ std::optional<bool> TableArms(const ReferenceData& data, const CObjectCondition&
 {
     Action action = None;
     if (row.code == kMessCode4p2 && object.DEVICE_TYPE == kDeviceType4p2) {
-        if (const auto entry = object.F_4P2.find(ZoneByte(row.dataWord)); entry != object.F_4P2.end())
-            action = ActionOf(k4p2Actions, entry->second.action);
+        if (const s_Obj4p2Item* item = Find4p2Item(object.F_4P2, row.dataWord))
+            action = ActionOf(k4p2Actions, item->action);
     } else if (row.code == kMessContactId) {
         action = ActionOfSignal(data, object.DEVICE_TYPE, s_CidCode::FromValue(row.contactId));
     }
@@ -318,9 +317,9 @@ bool IsBurglary(const CObjectCondition& object, const DecodedMessage& message, b
         zones = ZoneIsEnabled16(zone, object);
         isByCode |= zone != 0 && IsZoneAsPanic(object.DEVICE_TYPE, s_CidCode::FromValue(message.contactId));
     } else if (message.code == kMessCode4p2) {
-        const auto entry = object.F_4P2.find(ZoneByte(message.data));
-        if (entry != object.F_4P2.end() && ActionOf(k4p2Actions, entry->second.action) == Alarm)
-            zones = ZonesOfText(object, entry->second.text, Alarm).bits;
+        const s_Obj4p2Item* item = Find4p2Item(object.F_4P2, message.data);
+        if (item && ActionOf(k4p2Actions, item->action) == Alarm)
+            zones = ZonesOfText(object, item->text, Alarm).bits;
         isByCode = zones != 0;
     }
     // Such a zone is never disarmed.
@@ -330,10 +329,10 @@ bool IsBurglary(const CObjectCondition& object, const DecodedMessage& message, b
 bool Ends4p2Alarms(const CObjectCondition& object, quint16 code)
 {
     constexpr Action kEnds[] = {Arm, RestoreZones, RestoreAll, MainsRestored, BatteryCharged};
-    const auto entry = object.F_4P2.find(ZoneByte(code));
-    if (entry == object.F_4P2.end())
+    const s_Obj4p2Item* item = Find4p2Item(object.F_4P2, code);
+    if (!item)
         return false;
-    const Action action = ActionOf(k4p2Actions, entry->second.action);
+    const Action action = ActionOf(k4p2Actions, item->action);
     // The end of a fire has no action of its own.
-    return std::ranges::count(kEnds, action) > 0 || (action == None && !entry->second.needQuit);
+    return std::ranges::count(kEnds, action) > 0 || (action == None && !item->needQuit);
 }

@@ -11,14 +11,6 @@ namespace {
 
 constexpr quint8 kPeriodic4p2Action = 9;
 
-const s_Obj4p2Item* Find4p2Entry(const CJournalElement& element, const CObjectCondition* object)
-{
-    if (!object)
-        return nullptr;
-    const auto found = object->F_4P2.find(static_cast<quint8>(element.dataWord));
-    return found == object->F_4P2.end() ? nullptr : &found->second;
-}
-
 bool IsPeriodic(const CJournalElement& element, const CObjectCondition* object)
 {
     switch (element.code) {
@@ -33,8 +25,9 @@ bool IsPeriodic(const CJournalElement& element, const CObjectCondition* object)
     default:
         break;
     }
-    const s_Obj4p2Item* entry = element.code == kMessCode4p2 ? Find4p2Entry(element, object) : nullptr;
-    return entry && entry->action == kPeriodic4p2Action;
+    const s_Obj4p2Item* item =
+        object && element.code == kMessCode4p2 ? Find4p2Item(object->F_4P2, element.dataWord) : nullptr;
+    return item && item->action == kPeriodic4p2Action;
 }
 
 bool NamesUser(quint16 code)
@@ -103,9 +96,9 @@ bool ReportRowSelection::PassesMessageFilter(const CJournalElement& element, con
     if (!m_settings.m_bUseMessFilter)
         return true;
 
-    const s_Obj4p2Item* entry =
-        object && object->DEVICE_TYPE == kDeviceType4p2 ? Find4p2Entry(element, object) : nullptr;
-    return MessFilter_TestClass(filter, element.code, entry ? entry->filterType : 0, element.contactId, false) &&
+    const s_Obj4p2Item* item =
+        object && object->DEVICE_TYPE == kDeviceType4p2 ? Find4p2Item(object->F_4P2, element.dataWord) : nullptr;
+    return MessFilter_TestClass(filter, element.code, item ? item->filterType : 0, element.contactId, false) &&
            MessFilter_TestCidPart(filter, element.code, element.dataWord >> 8);
 }
 

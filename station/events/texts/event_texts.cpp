@@ -304,10 +304,8 @@ private:
         m_color = UnlistedColor();
         if (!m_object || m_object->DEVICE_TYPE != kDeviceType4p2)
             return Fill(FormatText("событие  %s (объект НЕ 4+2 !)", TwoDigitCodeText(LowByte())));
-        const auto item = m_object->F_4P2.find(LowByte());
-        if (item == m_object->F_4P2.end())
-            return Fill(FormatText("событие  %x", LowByte()));
-        return InColor(item->second.text, item->second.colorIndex);
+        const s_Obj4p2Item* item = Find4p2Item(m_object->F_4P2, m_row.dataWord);
+        return item ? InColor(item->text, item->colorIndex) : Fill(FormatText("событие  %x", LowByte()));
     }
 
     QString SignalText()

@@ -72,6 +72,12 @@ void s_ObxMessItem::SetTextMax150(const QString& newText)
     text = EscapeForListText(newText, kTextLength);
 }
 
+const s_Obj4p2Item* Find4p2Item(const Codes4p2Table& table, quint16 data)
+{
+    const auto found = table.find(data & 0xFF);
+    return found == table.end() ? nullptr : &found->second;
+}
+
 bool ObjCond_Codes4p2Insert(Codes4p2Table& table, s_Obj4p2Item item, bool replace)
 {
     item.SetTextMax60(item.text);

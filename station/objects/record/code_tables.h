@@ -23,6 +23,9 @@ struct s_Obj4p2Item {
 };
 using Codes4p2Table = std::map<quint8, s_Obj4p2Item>; ///< By code.
 
+/// By the data of a message or row, whose low byte is the code. Null when the table does not list it.
+const s_Obj4p2Item* Find4p2Item(const Codes4p2Table& table, quint16 data);
+
 /// The name and the handling of a device on the object's OBX bus.
 struct s_ObxMessItem {
     static constexpr int kTextLength = 150;
