@@ -143,7 +143,7 @@ TEST_F(ProcessorTest, OnlyMessagesOfWatchedObjectsAreJournaled)
     EXPECT_EQ(StoredRows().back().realNumber, 0xF0000001);
 }
 
-TEST_F(ProcessorTest, OperatorsHearOnceAShiftOfEachObjectThatAlarmsWithoutACard)
+TEST_F(ProcessorTest, OperatorsHearOnceOfEachObjectThatAlarmsWithoutACard)
 {
     constexpr s_ObjAddr kForgottenPartition{12, 2};
     constexpr s_ObjAddr kNumberOutOfRange{16500, 1};
@@ -167,27 +167,26 @@ TEST_F(ProcessorTest, OperatorsHearOnceAShiftOfEachObjectThatAlarmsWithoutACard)
     EXPECT_THAT(ui.Notices(), SizeIs(1));
     Pass(2min);
     EXPECT_TRUE(ui.WasTold("\n97 / 1, 98 / 1\n"));
+}
 
-    // It was given a card and has lost it.
+TEST_F(ProcessorTest, AnObjectWithoutACardIsNamedAgainWhenItHasLostOneAndInTheNextShift)
+{
+    const auto isNamed = [this] {
+        const auto told = ui.Notices().size();
+        Pass(2min); // The pause after a notice.
+        Receive(kUnknown, kMessZoneAlarm, 1);
+        Pass(1s);
+        return ui.Notices().size() > told;
+    };
+    EXPECT_TRUE(isNamed());
+    EXPECT_FALSE(isNamed());
     emit data.m_Objects.ObjectMoved(kUnknown, {});
-    Receive(kUnknown, kMessZoneAlarm, 2);
-    Pass(6min);
-    EXPECT_TRUE(ui.WasTold("\n99 / 1\n"));
-
-    Receive({98, 1}, kMessZoneAlarm, 1);
-    Pass(1h);
-    EXPECT_FALSE(ui.WasTold("\n98 / 1\n"));
-    Pass(8h);
-    Receive({98, 1}, kMessZoneAlarm, 1);
-    Pass(1s);
-    EXPECT_TRUE(ui.WasTold("\n98 / 1\n"));
-
+    EXPECT_TRUE(isNamed());
     state.m_curOperator.number = 2;
-    Pass(2min);
-    const auto told = ui.Notices().size();
-    Receive({98, 1}, kMessZoneAlarm, 1);
-    Pass(1s);
-    EXPECT_EQ(ui.Notices().size(), told + 1);
+    EXPECT_TRUE(isNamed());
+    EXPECT_FALSE(isNamed());
+    Pass(8h);
+    EXPECT_TRUE(isNamed());
 }
 
 TEST_F(ProcessorTest, AnObjectWithoutACardThatANoticeHasNoRoomForIsNamedWhenItAlarmsAgain)
