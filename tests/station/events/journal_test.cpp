@@ -20,6 +20,18 @@ protected:
     CWatcherGridArray& rows = journal.Rows();
 
     void Load() { journal.safe_LoadNewWatcherMessagesFromBase(); }
+
+    /// By operator 9, whose commit comes while this workstation is acknowledging, too.
+    static std::jthread AcknowledgeAt(ProcessingStation& other, qint64 row)
+    {
+        auto transaction = std::make_unique<Transaction>(other.db);
+        other.db.Execute("update MESS_LOG set QUIT_REASON = ?, OPERID = 9 where MESSAGE_ID = ?",
+                         {kQuitByOperator, row});
+        return std::jthread([transaction = std::move(transaction)] {
+            std::this_thread::sleep_for(50ms);
+            transaction->Commit();
+        });
+    }
 };
 
 TEST_F(JournalTest, KeepsTheNewestRowsAndAnnouncesEachLoadOnce)
@@ -86,12 +98,7 @@ TEST_F(JournalTest, TwoOperatorsAcknowledgeTheSameAlarmAtOnce)
     ProcessingStation other(*this, 2);
     Receive(kShop, kMessZoneAlarm, 1);
     Load();
-    Transaction first(other.db);
-    other.db.Execute("update MESS_LOG set QUIT_REASON = ?, OPERID = 9", {kQuitByOperator});
-    std::jthread commit([&] {
-        std::this_thread::sleep_for(50ms);
-        first.Commit();
-    });
+    const std::jthread colleague = AcknowledgeAt(other, rows.ItemAt(0)->id);
     processor.Acknowledge(*rows.ItemAt(0));
     EXPECT_EQ(ui.NoticeTexts(), QStringList());
     EXPECT_EQ(rows.ItemAt(0)->operatorNumber, 9);
@@ -103,13 +110,7 @@ TEST_F(JournalTest, ForceWaitsForAColleagueWhoIsAcknowledging)
     for (quint8 zone = 1; zone <= 2; ++zone)
         Receive(kShop, kMessZoneAlarm, zone);
     Load();
-    Transaction first(other.db);
-    other.db.Execute("update MESS_LOG set QUIT_REASON = ?, OPERID = 9 where MESSAGE_ID = ?",
-                     {kQuitByOperator, rows.ItemAt(0)->id});
-    std::jthread commit([&] {
-        std::this_thread::sleep_for(50ms);
-        first.Commit();
-    });
+    const std::jthread colleague = AcknowledgeAt(other, rows.ItemAt(0)->id);
     journal.NoteCovered();
     ASSERT_TRUE(journal.AcknowledgeAllByForce(kOperatorNumber));
     EXPECT_EQ(db.QueryInt("select count(*) from MESS_LOG where OPERID = 9"), 1);
