@@ -43,5 +43,14 @@ protected:
         return shop;
     }
 
+    /// Its schedule is violated whenever it is disarmed.
+    static ObjectConfig AlwaysArmedShop()
+    {
+        ObjectConfig shop = Shop();
+        for (s_SecurityScheduleDay& day : shop.m_TimeTable.days)
+            day.on = true;
+        return shop;
+    }
+
     s_ProgramSettings& settings = state.m_settings;
 };

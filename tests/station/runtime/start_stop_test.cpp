@@ -175,10 +175,7 @@ TEST_F(StartAndStop, LampsAndUnacknowledgedRowsReturnAfterARestart)
 TEST_F(StartAndStop, AMissedArmingIsReportedOnceHoweverOftenTheStationIsStarted)
 {
     Start();
-    ObjectConfig shop = Shop();
-    for (s_SecurityScheduleDay& day : shop.m_TimeTable.days)
-        day.Set(true, 0, 0, 23, 59, s_SecurityScheduleDay::kMinGrace);
-    AddObject(kShop, shop);
+    AddObject(kShop, AlwaysArmedShop());
     Pass(90s);
     runtime.StopWork();
     data.m_NewlyViolatedSchedules.clear(); // As in a new process, which knows only what was saved.

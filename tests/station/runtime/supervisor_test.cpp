@@ -190,33 +190,38 @@ TEST_F(Supervision, TheModemsLossIsRepeatedAndItsErrorsAreJournaledOnceAnHour)
 TEST_F(Supervision, SilentObjectsMissedSchedulesAndTheEndOfIgnoringAreJournaled)
 {
     Start();
-    ObjectConfig alwaysArmed = Shop();
-    for (s_SecurityScheduleDay& day : alwaysArmed.m_TimeTable.days)
-        day.Set(true, 0, 0, 23, 59, s_SecurityScheduleDay::kMinGrace);
-    clock.SetWallTime(QDateTime(platform::LocalNow().date().addDays(1), {12, 0}));
-    constexpr s_ObjAddr kOffice{21, 1};
-    AddObject({20, 1}, alwaysArmed);
-    AddObject(kOffice, alwaysArmed);
+    AddObject({20, 1}, AlwaysArmedShop());
     AddObject(kShop, Shop(), {.testOn = true, .testMinutes = 2});
     s_ObjTimers& timers = *data.m_Objects.m_a_ObjTimers_GetRawPtr(kShop);
     timers.ignoring.emplace(60s);
 
     Pass(59s);
     EXPECT_TRUE(timers.AreAlarmsIgnored());
-    EXPECT_TRUE(data.m_Objects.m_a_ConditionsNP_GetRawPtr(kOffice)->m_bTimeTableAlarm) << "Only the event waits";
-    // What its device has kept during an outage.
-    for (const quint16 code : {kMessDisarmed, kMessArmed})
-        processor.ProMes_ProcessAlarmRecord(AlarmRecord(kOffice, code));
-    // The last arming may come just before the check that ends the wait.
-    for (int second = 0; second < 70; ++second, Pass(1s)) {
-        if (CountLogged(275) == 0)
-            data.m_NewlyViolatedSchedules.insert(kOffice);
-    }
+    Pass(70s);
     EXPECT_FALSE(timers.AreAlarmsIgnored());
-    EXPECT_THAT(LoggedCodes(), ElementsAre(509, 521, 64, 6, 268, 257, 275));
+    EXPECT_THAT(LoggedCodes(), ElementsAre(509, 521, 268, 257, 275));
+}
+
+TEST_F(Supervision, AnArmingThatAnOutageHasDelayedIsNotMissed)
+{
+    Start();
+    AddObject({20, 1}, AlwaysArmedShop());
+    const CObjectCondition& shop = AddObject(kShop, AlwaysArmedShop());
+    const auto visit = [this] {
+        for (const quint16 code : {kMessDisarmed, kMessArmed})
+            processor.ProMes_ProcessAlarmRecord(AlarmRecord(kShop, code));
+    };
+    Pass(59s);
+    EXPECT_TRUE(shop.m_bTimeTableAlarm) << "Only the event waits";
+    visit(); // Its device has kept this during the outage.
+    // The last arming may come just before the check that ends the wait.
+    const auto armLate = [this] {
+        if (CountLogged(275) == 0)
+            data.m_NewlyViolatedSchedules.insert(kShop);
+    };
+    EXPECT_THAT(SecondsOf(275, 70, armLate), testing::SizeIs(1)) << "The other one is still disarmed";
     // Later on, whoever was inside for a moment is reported.
-    for (const quint16 code : {kMessDisarmed, kMessArmed})
-        processor.ProMes_ProcessAlarmRecord(AlarmRecord(kOffice, code));
+    visit();
     Pass(3s);
     EXPECT_EQ(CountLogged(275), 2);
 }
