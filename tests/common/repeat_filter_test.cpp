@@ -14,8 +14,8 @@ constexpr auto kWindow = 30s;
 
 /// A small letter is a "4+2" code, and the others stand in the table. A number after it gives the device's time, and a
 /// letter behind that another channel; a letter and a number are the channel and the packet of a device that sends
-/// none. The channels "r" and "s" are two repeaters. At a "!" the operator arms or disarms the object by hand, and at a
-/// "." nothing happens.
+/// none. The channels "r" and "s" are two repeaters. At a "!" the operator arms or disarms the object by hand. A number
+/// alone is a pause in seconds.
 class RepeatFilterTest : public testing::Test {
 protected:
     static ReportedState StateOf(char letter)
@@ -31,19 +31,26 @@ protected:
         return ReportedStateOf({.uniqnum = {{.n = 7}}, .kyrMesCod = code, .dataWord = data});
     }
 
-    /// Takes one report a second and waits for the last words. Returns what is passed on.
-    static std::string PassedOf(const std::string& reports)
+    /// Takes one report a second and waits for the last words. Returns what is passed on. Only the station knows
+    /// whether the object is disarmed.
+    static std::string PassedOf(const std::string& reports, bool atStation = false)
     {
         TestClock clock;
         RepeatFilter<char, std::string> filter;
         std::istringstream words(reports);
         std::string passed;
+        bool isDisarmed = false;
+        int pause = 0;
         for (int second = 0; second < 200; ++second, clock.Advance(1s)) {
             for (const std::string& lastWord : filter.TakeLastWords())
                 passed += ' ' + lastWord;
             std::string word;
-            if (!(words >> word) || word == ".")
+            if (--pause > 0 || !(words >> word))
                 continue;
+            if (std::isdigit(word[0])) {
+                pause = std::stoi(word);
+                continue;
+            }
             if (word == "!") {
                 for (const std::string& lastWord : filter.TakeLastWordsOf({.n = 7}))
                     passed += ' ' + lastWord;
@@ -56,7 +63,10 @@ protected:
                                       .channel = channel,
                                       .packet = isTimed ? 0 : static_cast<quint32>(std::stoi(word.substr(2))),
                                       .isRadio = word[1] == 'r' || word[1] == 's'};
-            const auto result = filter.Check({word[0], time, origin, StateOf(word[0])}, kWindow, word);
+            ReportedState state = StateOf(word[0]);
+            isDisarmed = word[0] == 'D' || (isDisarmed && word[0] != 'A');
+            state.isDisarmed = atStation && isDisarmed;
+            const auto result = filter.Check({word[0], time, origin, state}, kWindow, word);
             for (const std::string& lastWord : result.lastWords)
                 passed += ' ' + lastWord;
             if (result.verdict == RepeatVerdict::New)
@@ -132,8 +142,8 @@ TEST_F(RepeatFilterTest, AnAlarmAfterAnArmingIsNewButItsCopiesAreNot)
         {"Pa1 Aa2 Pa3", "Pa1 Aa2 Pa3"},
         {"Pr0 Ar0 Pr0", "Pr0 Ar0"},
         // Over a control panel, and over a network with the time.
-        {". . . . Kr0 K3 A5 K6", "Kr0 A5 K6"},
-        {"Kr0 K0 A1 . . . . . . . . . Kr0", "Kr0 A1"},
+        {"4 Kr0 K3 A5 K6", "Kr0 A5 K6"},
+        {"Kr0 K0 A1 9 Kr0", "Kr0 A1"},
     };
     for (const auto& [reports, passed] : cases)
         EXPECT_EQ(PassedOf(reports), passed) << reports;
@@ -142,12 +152,9 @@ TEST_F(RepeatFilterTest, AnAlarmAfterAnArmingIsNewButItsCopiesAreNot)
 TEST_F(RepeatFilterTest, TheLastArmingOrDisarmingCountsAlthoughAnOlderOneComesLate)
 {
     // Over the second channel "b" both come once the window of the older one is over.
-    std::string pause;
-    for (auto second = 0s; second < kWindow; ++second)
-        pause += " .";
-    EXPECT_EQ(PassedOf("D0" + pause + " A31 D0b A31b A31b"), "D0 A31 D0b A31b");
-    EXPECT_EQ(PassedOf("Dr1" + pause + " Ar2 D0b A31 Ar2"), "Dr1 Ar2 D0b A31") << "after a change of the SIM card";
-    EXPECT_EQ(PassedOf("A0" + pause + " D31 A0b D31b D31b"), "A0 D31 A0b D31b");
+    EXPECT_EQ(PassedOf("D0 30 A31 D0b A31b A31b"), "D0 A31 D0b A31b");
+    EXPECT_EQ(PassedOf("Dr1 30 Ar2 D0b A31 Ar2"), "Dr1 Ar2 D0b A31") << "after a change of the SIM card";
+    EXPECT_EQ(PassedOf("A0 30 D31 A0b D31b D31b"), "A0 D31 A0b D31b");
     EXPECT_EQ(PassedOf("A0 D1 A0b D1b"), "A0 D1");
     // The device's clock was fast until the receiver had answered the disarming.
     EXPECT_EQ(PassedOf("D60 A6 D60b A6b"), "D60 A6");
@@ -166,8 +173,8 @@ TEST_F(RepeatFilterTest, OfRadioMessagesThatMayBeCopiesTheLastOneCounts)
         {"Kr0 Cr0 Ar0 Kr0 Pr0", "Kr0 Cr0 Ar0 Pr0 Kr0"},
         {"H1 E2 H3 Er0", "H1 E2 H3"},
         {"Hr0 Er0 Hr0 Es0", "Hr0 Er0 Hr0"},
-        {"Kr0 Cr0 Ar0 . . . . . . . Kr0 Cr0", "Kr0 Cr0 Ar0"},
-        {"Kr0 Cr0 Ar0 . . . . . . . . Kr0 Cr0", "Kr0 Cr0 Ar0 Kr0 Cr0"},
+        {"Kr0 Cr0 Ar0 7 Kr0 Cr0", "Kr0 Cr0 Ar0"},
+        {"Kr0 Cr0 Ar0 8 Kr0 Cr0", "Kr0 Cr0 Ar0 Kr0 Cr0"},
         // These do not wait.
         {"Ar0 Dr0 Ar0 Dr0 Br0", "Ar0 Dr0 Ar0 Dr0 Br0"},
         {"Kr0 Dr0 Ar0 Kr0 Br0", "Kr0 Dr0 Ar0 Kr0 Br0"},
@@ -218,48 +225,23 @@ TEST_F(RepeatFilterTest, TheTimeOfAnArrivalTellsNoClockThatWentBack)
 
 TEST_F(RepeatFilterTest, WhoeverHasComeHomeHearsNoLateCopy)
 {
-    // What comes in which second by radio or, with the device's time or a dash, over a network, and whether the last
-    // alarm is told.
-    const std::pair<std::map<int, std::string>, bool> cases[] = {
-        {{{0, "A"}, {60, "K"}, {61, "C"}, {89, "D"}, {92, "K"}}, false},
-        {{{0, "A"}, {12, "K"}, {13, "C"}, {18, "D"}, {27, "K"}}, false},
+    const std::pair<const char*, const char*> cases[] = {
+        {"Ar0 59 Kr0 Cr0 27 Dr0 2 Kr0", "Ar0 Kr0 Cr0 Dr0"},
+        {"Ar0 11 Kr0 Cr0 4 Dr0 8 Kr0", "Ar0 Kr0 Cr0 Dr0"},
         // A copy of the disarming comes after the next arming, and then a burglar.
-        {{{0, "K"}, {5, "D"}, {14, "A"}, {22, "D"}, {37, "K"}}, true},
+        {"Kr0 4 Dr0 8 Ar0 7 Dr0 14 Kr0", "Kr0 Dr0 Ar0 Dr0 Kr0"},
         // The disarming overtakes the second alarm, whose clock may be ahead.
-        {{{0, "A"}, {60, "K"}, {61, "K63"}, {62, "C"}, {63, "C65"}, {64, "K"}, {65, "D"}, {66, "K67"}}, false},
-        {{{0, "A"}, {60, "K"}, {61, "K60"}, {62, "C"}, {63, "C62"}, {81, "D"}, {83, "K80"}}, false},
+        {"Ar0 59 Kr0 K63 Cr0 C65 Kr0 Dr0 K67", "Ar0 Kr0 Cr0 Dr0"},
+        {"Ar0 59 Kr0 K60 Cr0 C62 17 Dr0 1 K80", "Ar0 Kr0 Cr0 Dr0"},
         // A safe stays guarded.
-        {{{0, "A"}, {60, "K"}, {68, "D"}, {85, "K85"}}, true},
-        {{{0, "A"}, {60, "K"}, {68, "D"}, {85, "K-"}}, true},
-        {{{0, "A0"}, {60, "K60"}, {62, "C62"}, {65, "D65"}, {67, "K67"}}, true},
+        {"Ar0 59 Kr0 7 Dr0 26 K95", "Ar0 Kr0 Dr0 K95"},
+        {"Ar0 59 Kr0 7 Dr0 26 Ka0", "Ar0 Kr0 Dr0 Ka0"},
+        {"A0 59 K60 1 C62 2 D65 1 K67", "A0 K60 C62 D65 K67"},
         // A burglar comes soon after the next arming.
-        {{{0, "A"}, {60, "K"}, {61, "D"}, {62, "K60"}, {65, "A"}, {75, "K"}, {76, "K75"}}, true},
+        {"Ar0 59 Kr0 Dr0 K60 2 Ar0 9 Kr0 K75", "Ar0 Kr0 Dr0 Ar0 K75"},
     };
-    for (const auto& [reports, isTold] : cases) {
-        TestClock clock;
-        RepeatFilter<char, std::string> filter;
-        std::vector<std::string> told;
-        bool isDisarmed = false;
-        for (int second = 0; second < 150; ++second, clock.Advance(1s)) {
-            std::ranges::move(filter.TakeLastWords(), std::back_inserter(told));
-            const auto report = reports.find(second);
-            if (report == reports.end())
-                continue;
-            const std::string& word = report->second;
-            if (second == reports.rbegin()->first)
-                told.clear();
-            ReportedState state = StateOf(word[0]);
-            state.isDisarmed = isDisarmed = word[0] == 'D' || (isDisarmed && word[0] != 'A');
-            const bool isRadio = word.size() == 1;
-            const bool isTimed = !isRadio && word[1] != '-';
-            const std::chrono::seconds time(isTimed ? std::stoi(word.substr(1)) : second);
-            const ReportOrigin origin{
-                .deviceTime = isTimed ? std::optional(time) : std::nullopt, .channel = isRadio, .isRadio = isRadio};
-            if (filter.Check({word[0], time, origin, state}, 21s, word).verdict == RepeatVerdict::New)
-                told.push_back(word);
-        }
-        EXPECT_EQ(!told.empty(), isTold) << reports.rbegin()->first << testing::PrintToString(told);
-    }
+    for (const auto& [reports, passed] : cases)
+        EXPECT_EQ(PassedOf(reports, true), passed) << reports;
 }
 
 TEST_F(RepeatFilterTest, AnUnclear4p2CodeIsACopy)
