@@ -6,13 +6,13 @@ namespace {
 
 constexpr auto kConnectTimeout = 8s;
 constexpr auto kSilenceTimeout = 65535s;
-constexpr auto kMissedReportPeriod = 10s;
+constexpr auto kWaitingReportPeriod = 60s;
 
 } // namespace
 
 CRetrToIpReceiver_thread::CRetrToIpReceiver_thread(s_packet_queue& buffer)
     : CLinkClientThread(kConnectTimeout, kSilenceTimeout), m_buffer(buffer),
-      m_missedTimer(s_TickTimer::Expired(kMissedReportPeriod))
+      m_waitingTimer(s_TickTimer::Expired(kWaitingReportPeriod))
 {
     WakeOnPush(m_buffer);
 }
@@ -38,12 +38,11 @@ void CRetrToIpReceiver_thread::OnLoopStep()
     if (Connection().IsConnected()) {
         Connection().WriteIfSilent(Connection().Uid(), QByteArray(1, '\0'));
         SendQueued();
-    } else if (const std::size_t dropped = m_buffer.Clear(); IsSwitchedOn() && HasTarget()) {
-        m_missed += dropped;
+    } else if (!IsSwitchedOn() || !HasTarget()) {
+        m_buffer.Clear();
+    } else if (const std::size_t waiting = m_buffer.Size(); waiting > 0 && m_waitingTimer.RestartIfExpired()) {
+        qDebug("the other receiver is not connected: %zu messages wait", waiting);
     }
-
-    if (m_missed > 0 && m_missedTimer.RestartIfExpired())
-        qDebug("the other receiver is not connected: %zu messages were not relayed", std::exchange(m_missed, 0));
 }
 
 /// Whole packets only: a connection that began inside one would stall the other receiver.

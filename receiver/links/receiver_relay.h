@@ -4,8 +4,8 @@
 
 class s_packet_queue;
 
-/// The relay to another receiver: writes the packets of `buffer` to that receiver's TCP device port. It never resends,
-/// and drops what comes while there is no connection. Steer it with SetEndpoint and SetSwitch.
+/// The relay to another receiver: writes the packets of `buffer` to that receiver's TCP device port. It never resends.
+/// Steer it with SetEndpoint and SetSwitch.
 class CRetrToIpReceiver_thread : public CLinkClientThread {
 public:
     explicit CRetrToIpReceiver_thread(s_packet_queue& buffer);
@@ -18,6 +18,5 @@ private:
     bool SendOldest() override;
 
     s_packet_queue& m_buffer;
-    std::size_t m_missed = 0; ///< Packets that found no connection and are not in the log yet.
-    s_TickTimer m_missedTimer;
+    s_TickTimer m_waitingTimer;
 };

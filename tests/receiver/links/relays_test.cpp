@@ -210,7 +210,7 @@ TEST(ProtocolRelayExit, SerialPortKeepsItsRateForWhatIsStillLeaving)
     EXPECT_EQ(mode.c_ospeed, 1200U);
 }
 
-TEST(ReceiverRelay, DropsPacketsWhileDownAndStartsEachConnectionAtAPacket)
+TEST(ReceiverRelay, HoldsPacketsWhileDownAndStartsEachConnectionAtAPacket)
 {
     const TestClock clock(TestClock::Mode::Running);
     TcpPeer peer(false);
@@ -219,25 +219,26 @@ TEST(ReceiverRelay, DropsPacketsWhileDownAndStartsEachConnectionAtAPacket)
     relay.SetEndpoint({"127.0.0.1", peer.Port()});
     relay.SetSwitch(true);
     relay.start();
-    buffer.Push("lost");
-    ASSERT_TRUE(WaitFor([&] { return buffer.IsEmpty(); }));
+    buffer.Push(")held");
+    RunEventsFor(100ms);
+    peer.Listen();
+    EXPECT_EQ(AwaitBytes(peer, 5), ")held");
 
     // The connection breaks with a packet half written and more waiting.
     peer.SetStalled(true);
-    peer.Listen();
-    ASSERT_TRUE(WaitFor([&] { return relay.IsConnected() && peer.IsConnected(); }));
     for (int count = 0; count < 1000; ++count)
         buffer.Push(')' + QByteArray(30000, 'x'));
     RunEventsFor(200ms);
-    EXPECT_FALSE(buffer.IsEmpty());
     peer.GoAway();
-    ASSERT_TRUE(WaitFor([&] { return buffer.IsEmpty(); }));
+    ASSERT_TRUE(WaitFor([&] { return !relay.IsConnected(); }));
+    EXPECT_FALSE(buffer.IsEmpty());
 
     peer.SetStalled(false);
     peer.Listen();
-    ASSERT_TRUE(WaitFor([&] { return relay.IsConnected(); }));
-    buffer.Push(")new");
-    EXPECT_EQ(AwaitBytes(peer, 4), ")new");
+    EXPECT_TRUE(AwaitBytes(peer, 2).startsWith(")x"));
+
+    relay.SetSwitch(false);
+    EXPECT_TRUE(WaitFor([&] { return buffer.IsEmpty(); }));
 }
 
 } // namespace
