@@ -82,7 +82,8 @@ constexpr std::pair<Refusal, const char*> kReasons[] = {
     {Refusal::NoAlarmsToIgnore, "На объекте нет тревог и неисправностей, которые можно игнорировать"},
     {Refusal::NoSuchTeam, "ГБР не вызвана: она или дежурный оператор удалены из базы"},
     {Refusal::PanelTakesNoSuchCommand, "Эта команда не разрешена в карточке объекта"},
-    {Refusal::NoWayToPanel, "Команда не отправлена: канал обратной связи не задан или не принял её"},
+    {Refusal::NoWayToPanel,
+     "Команда не отправлена: канал обратной связи не задан или не принял её (разделы 2–16 команд не принимают)"},
 };
 
 } // namespace
