@@ -106,6 +106,14 @@ QString CJournalElement::TimeTextFromUtcKey() const
     return TimeTextOf(TimeKeyToLocalVariantTime(deviceTimeUtc).time());
 }
 
+QDateTime CJournalElement::EarlierDeviceTime() const
+{
+    constexpr qint64 kLateSeconds = 600;
+    const QDateTime happened = TimeKeyToVariantTime(deviceTimeUtc);
+    const bool isLate = kind == kMessKindDevice && (deviceTimeWasOld || happened.secsTo(time) >= kLateSeconds);
+    return isLate ? happened.toLocalTime() : QDateTime();
+}
+
 std::pair<QString, QString> CJournalElement::DateTimeTexts() const
 {
     if (kind == kMessKindDevice && deviceTimeWasOld)

@@ -94,6 +94,9 @@ struct CJournalElement {
     /// The device's time in the local zone; every field of an impossible one prints as -1.
     QString DateTextFromUtcKey(bool fourDigitYear) const;
     QString TimeTextFromUtcKey() const;
+    /// When a message happened that came late to the station, by its device and in local time; else invalid. The device
+    /// may have had no link, or the receiver no station.
+    QDateTime EarlierDeviceTime() const;
     /// Date and time as the grids show them: the device's own for a device message that arrived late.
     std::pair<QString, QString> DateTimeTexts() const;
     QString FileStampText() const;

@@ -68,7 +68,8 @@ QString TimeText(const QDateTime& time)
 
 QString BoundaryText(const CJournalElement& element)
 {
-    return FormatText("%s ID=%u, %s", element.wasArmed ? "охрн" : "снят", element.id, TimeText(element.time));
+    return FormatText("%s ID=%u, %s", element.wasArmed ? "охрн" : "снят", element.id, TimeText(element.time)) +
+           LatenessText(element);
 }
 
 /// A row shows the state after its message. Before an arming or a disarming it was the opposite.

@@ -28,14 +28,6 @@ TableCell AcknowledgementCell(const CJournalElement& element)
     return {element.QuitTimeText(), ColorIf(element.quitReason == kQuitForced, kRed)};
 }
 
-/// The time columns hold a message's arrival, by which the report chooses its rows. A late one happened earlier.
-QString LatenessText(const CJournalElement& element)
-{
-    if (element.kind != kMessKindDevice || !element.deviceTimeWasOld)
-        return {};
-    return TimeKeyToLocalVariantTime(element.deviceTimeUtc).toString(" (по часам прибора dd.MM.yyyy HH:mm:ss)");
-}
-
 /// In the order of `DefaultJournalColumns`.
 TableRow JournalCells(const CJournalElement& element, const ReportSources& sources, const ObjAddrStyle& addressStyle)
 {
@@ -73,6 +65,11 @@ void TellOfCutPeriod(s_FlexReportWriter& writer, const s_RepPeriod& asked, const
 }
 
 } // namespace
+
+QString LatenessText(const CJournalElement& element)
+{
+    return element.EarlierDeviceTime().toString(" (по часам прибора dd.MM.yyyy HH:mm:ss)");
+}
 
 void FlexReport_WriteJournal(s_FlexReportWriter& writer, ReportKind kind, const ReportSettings& settings,
                              ReportReader& reader)

@@ -3,6 +3,7 @@
 #include "station/events/reports/reports.h"
 
 class ReportReader;
+struct CJournalElement;
 class s_FlexReportWriter;
 
 // What each kind of report holds below its headings.
@@ -18,3 +19,6 @@ Status FlexReport_WriteSmsRows(s_FlexReportWriter& writer, const ReportSettings&
 Status FlexReport_WriteSmsCountRows(s_FlexReportWriter& writer, const ReportSettings& settings, ReportReader& reader);
 
 QString PeriodText(const QDateTime& begin, const QDateTime& end);
+
+/// The time columns hold a message's arrival. A late one happened earlier.
+QString LatenessText(const CJournalElement& element);

@@ -34,22 +34,23 @@ QString TimeText(const QDateTime& time)
 
 /// A late alarm must not pass for a fresh one; nor a fresh one for a late one, when the device's clock is wrong. A
 /// modem sends only the beginning of a text, so the day stands there once.
-QString DeviceTimeText(const s_DevTimeStamp& stamp, const QDateTime& arrival)
+QString DeviceTimeText(const CJournalElement& row)
 {
-    if (!stamp.tooOld)
+    const QDateTime time = row.EarlierDeviceTime();
+    if (!time.isValid())
         return {};
-    const QDateTime time = stamp.utc.toLocalTime();
-    return ", по прибору " + (time.date() == arrival.date() ? time.toString("HH:mm") : TimeText(time));
+    return ", по прибору " + (time.date() == row.time.date() ? time.toString("HH:mm") : TimeText(time));
 }
 
 QString NotificationText(const EventContext& context, const QDateTime& time, const CObjectCondition& object,
                          const DecodedMessage& message)
 {
-    const QString event = MakeEventTextForObject(context.data, context.state.m_settings,
-                                                 MakeJournalElementFromMessage(message), EventTextForm::Compact)
-                              .text;
+    CJournalElement row = MakeJournalElementFromMessage(message);
+    row.time = time;
+    const QString event =
+        MakeEventTextForObject(context.data, context.state.m_settings, row, EventTextForm::Compact).text;
     return FormatText("%s %s (%s%s)", GetDisplayTextForRec(message.address, object), event, TimeText(time),
-                      DeviceTimeText(message.stamp, time));
+                      DeviceTimeText(row));
 }
 
 /// The technician also learns how the message travelled.

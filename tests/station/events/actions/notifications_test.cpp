@@ -60,7 +60,8 @@ TEST_F(Notifications, TellWhenALateAlarmHappened)
 {
     for (const auto& [hours, time] : {std::pair(7, "02:07"), {10, "04 мар 23:07"}}) {
         s_decoded_six_bytes late = AlarmRecord(kShop, kMessZoneAlarm, hours);
-        late.CONT.time_dev_was_old = true;
+        // Of the second the receiver heard in time, but there was no station.
+        late.CONT.time_dev_was_old = hours == 7;
         late.CONT.time_dev_utc.FromDateTime(platform::UtcNow().addSecs(-hours * 3600));
         processor.ProMes_ProcessAlarmRecord(late);
         EXPECT_EQ(outputs.notifications.back().text,

@@ -138,11 +138,17 @@ TEST_F(Reports, WriteTheSameJournalInBothFormats)
 
 TEST_F(Reports, TellWhenALateAlarmHappened)
 {
-    CJournalElement late{.time = March(5, 9), .address = kShop, .code = kMessZoneAlarm, .kind = 'N'};
+    CJournalElement late{
+        .time = March(5, 9), .address = kShop, .code = kMessZoneAlarm, .kind = 'N', .wasArmed = true};
     late.deviceTimeUtc = VariantTimeToTimeKey(March(4, 23).toUTC());
-    late.deviceTimeWasOld = true;
-    Add(late);
-    EXPECT_TRUE(Write(ReportKind::Flexible).contains("(по часам прибора 04.03.2021 23:00:00)"));
+    settings.m_Period = {true, March(5, 0), March(6, 0)};
+    for (const bool deviceHadNoLink : {true, false}) {
+        late.deviceTimeWasOld = deviceHadNoLink;
+        rows.Clear();
+        Add(late);
+        for (const ReportKind kind : {ReportKind::Flexible, ReportKind::ArmedTime})
+            EXPECT_TRUE(Write(kind).contains("(по часам прибора 04.03.2021 23:00:00)"));
+    }
 }
 
 TEST_F(Reports, HoldTheRowsThatEachSettingAsksFor)
