@@ -76,7 +76,9 @@ bool ReportRowSelection::IsInScope(const CJournalElement& element, const CObject
 {
     if (object && object->bObjectIsIgnored && !m_settings.m_bAllowOffedObjects)
         return false;
-    return m_settings.m_Period.Admits(element.time);
+    const s_RepPeriod& period = m_settings.m_Period;
+    // What a burglar has cut off comes in the morning, but belongs to the night.
+    return period.Admits(element.time) || (element.time > period.m_dtEnd && period.Admits(element.EarlierDeviceTime()));
 }
 
 bool ReportRowSelection::IsWantedMessage(const CJournalElement& element, const CObjectCondition* object) const

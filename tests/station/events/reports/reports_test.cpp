@@ -141,13 +141,16 @@ TEST_F(Reports, TellWhenALateAlarmHappened)
     CJournalElement late{
         .time = March(5, 9), .address = kShop, .code = kMessZoneAlarm, .kind = 'N', .wasArmed = true};
     late.deviceTimeUtc = VariantTimeToTimeKey(March(4, 23).toUTC());
-    settings.m_Period = {true, March(5, 0), March(6, 0)};
+    const QString happened = "(по часам прибора 04.03.2021 23:00:00)";
     for (const bool deviceHadNoLink : {true, false}) {
         late.deviceTimeWasOld = deviceHadNoLink;
         rows.Clear();
         Add(late);
-        for (const ReportKind kind : {ReportKind::Flexible, ReportKind::ArmedTime})
-            EXPECT_TRUE(Write(kind).contains("(по часам прибора 04.03.2021 23:00:00)"));
+        settings.m_Period = {true, March(4, 18), March(5, 8)};
+        EXPECT_TRUE(Write(ReportKind::Flexible).contains(happened)) << "it belongs to the night";
+        settings.m_Period = {true, March(5, 8), March(5, 18)};
+        EXPECT_TRUE(Write(ReportKind::Flexible).contains(happened));
+        EXPECT_TRUE(Write(ReportKind::ArmedTime).contains(happened));
     }
 }
 
