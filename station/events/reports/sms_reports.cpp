@@ -82,6 +82,8 @@ Status FlexReport_WriteSmsRows(s_FlexReportWriter& writer, const ReportSettings&
 {
     const ReferenceData& data = reader.Sources().data;
     const auto writeRow = [&](const Row& row) {
+        // One event goes to several people, with the same text.
+        const QString way = m_a_SendWays_GetDisplayNameByGuid(data.m_a_SendWays, GuidFromText(row.Text("SENDWAYGUID")));
         const QDateTime created = TimeKeyToLocalVariantTime(row.Int64("CREATED_DATETIME_UTC"));
         writer.WriteColumns({
             {row.Text("UID")},
@@ -90,13 +92,13 @@ Status FlexReport_WriteSmsRows(s_FlexReportWriter& writer, const ReportSettings&
             {ObjectText(row, data.m_Objects)},
             {row.Text("MESSTEXT")},
             {m_a_SmsHttp_StatusText(row.Int("STATUS"))},
-            {m_a_SendWays_GetDisplayNameByGuid(data.m_a_SendWays, GuidFromText(row.Text("SENDWAYGUID")))},
+            {way + ": " + row.Text("PHONENUM")},
             {row.Text("DEVICEANSWER")},
         });
     };
     writer.BeginTable(settings.m_ColsForSMS);
     return SmsSelection(settings).ForEach(
-        reader, "UID, NOMER, RAZDEL, CREATED_DATETIME_UTC, MESSTEXT, STATUS, SENDWAYGUID, DEVICEANSWER",
+        reader, "UID, NOMER, RAZDEL, CREATED_DATETIME_UTC, MESSTEXT, STATUS, SENDWAYGUID, PHONENUM, DEVICEANSWER",
         "order by CREATED_DATETIME_UTC", writeRow);
 }
 

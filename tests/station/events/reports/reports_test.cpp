@@ -68,8 +68,8 @@ protected:
 
     void AddSms(qint64 id, s_ObjAddr address, TimeKey utc, int status, const QUuid& way)
     {
-        db.Execute("insert into SMSHTTPSERV (UID, NOMER, RAZDEL, CREATED_DATETIME_UTC, STATUS, SENDWAYGUID, MESSTEXT) "
-                   "values (?, ?, ?, ?, ?, ?, 'Пожар')",
+        db.Execute("insert into SMSHTTPSERV (UID, NOMER, RAZDEL, CREATED_DATETIME_UTC, STATUS, SENDWAYGUID, MESSTEXT, "
+                   "PHONENUM) values (?, ?, ?, ?, ?, ?, 'Пожар', '89031234567')",
                    {id, address.NOMER, address.RAZDEL, utc, status, GuidToText(way)});
     }
 
@@ -138,8 +138,7 @@ TEST_F(Reports, WriteTheSameJournalInBothFormats)
 
 TEST_F(Reports, TellWhenALateAlarmHappened)
 {
-    CJournalElement late{
-        .time = March(5, 9), .address = kShop, .code = kMessZoneAlarm, .kind = 'N', .wasArmed = true};
+    CJournalElement late{.time = March(5, 9), .address = kShop, .code = kMessZoneAlarm, .kind = 'N', .wasArmed = true};
     late.deviceTimeUtc = VariantTimeToTimeKey(March(4, 23).toUTC());
     const QString happened = "(по часам прибора 04.03.2021 23:00:00)";
     for (const bool deviceHadNoLink : {true, false}) {
@@ -425,9 +424,11 @@ TEST_F(Reports, ListAndCountSmsInLocalTime)
     settings.m_Period = {true, March(6, 0).addSecs(-1), March(5, 0)};
     const QString head = "\"Дата\"\t\"Время\"\t\"Номер объекта\"\t\"Текст сообщения\"\t\"Статус\"\t"
                          "\"Способ отправки\"\t\"Ответ устройства\"\t\r\n";
-    const QString first = "\"2021.03.05\"\t\"00:00:00\"\t\"12 / 1\"\t\"Пожар\"\t\"Отправлено\"\t\"Модем\"\t\"\"\t\r\n";
+    const QString first = "\"2021.03.05\"\t\"00:00:00\"\t\"12 / 1\"\t\"Пожар\"\t\"Отправлено\"\t"
+                          "\"Модем: 89031234567\"\t\"\"\t\r\n";
     EXPECT_EQ(Write(ReportKind::SentSms),
-              head + first + "\"2021.03.05\"\t\"23:59:59\"\t\"14 / 1\"\t\"Пожар\"\t\"7\"\t\"---\"\t\"\"\t\r\n");
+              head + first +
+                  "\"2021.03.05\"\t\"23:59:59\"\t\"14 / 1\"\t\"Пожар\"\t\"7\"\t\"---: 89031234567\"\t\"\"\t\r\n");
     settings.m_guidSendWay = way.m_GUID;
     EXPECT_EQ(Write(ReportKind::SentSms), head + first);
 
