@@ -25,7 +25,10 @@ TableCell AcknowledgementCell(const CJournalElement& element)
         return {"не квит!", kRed};
     if (!element.QuitReasonIs1or3())
         return {};
-    return {element.QuitTimeText(), ColorIf(element.quitReason == kQuitForced, kRed)};
+    // The hour alone would make minutes of the days that a row has waited.
+    const bool onSameDay = element.quitTime.date() == element.time.date();
+    const QString day = onSameDay ? QString() : element.quitTime.toString("dd.MM.yyyy ");
+    return {day + element.QuitTimeText(), ColorIf(element.quitReason == kQuitForced, kRed)};
 }
 
 /// In the order of `DefaultJournalColumns`.

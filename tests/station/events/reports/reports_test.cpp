@@ -153,6 +153,14 @@ TEST_F(Reports, TellWhenALateAlarmHappened)
     }
 }
 
+TEST_F(Reports, TellTheDayOfAnAcknowledgementThatCameOnAnother)
+{
+    CJournalElement row{.time = March(5, 3, 12), .address = kShop, .code = kMessZoneAlarm, .kind = 'N'};
+    row.Apply({.time = March(7, 3, 20), .operatorNumber = 7});
+    Add(row);
+    EXPECT_TRUE(Write(ReportKind::Flexible).contains("\"07.03.2021 03:20:00\""));
+}
+
 TEST_F(Reports, HoldTheRowsThatEachSettingAsksFor)
 {
     TestClock clock;
