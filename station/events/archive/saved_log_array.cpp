@@ -23,7 +23,12 @@ void CSavedLogArray::SetRecords(QByteArray records)
 
 int CSavedLogArray::Count() const
 {
-    return m_filtered ? static_cast<int>(m_filtered->size()) : m_records.size() / kJournalRecordSize;
+    return m_filtered ? static_cast<int>(m_filtered->size()) : TotalCount();
+}
+
+int CSavedLogArray::TotalCount() const
+{
+    return m_records.size() / kJournalRecordSize;
 }
 
 std::optional<CJournalElement> CSavedLogArray::ElementAtRow(int row) const
@@ -33,9 +38,12 @@ std::optional<CJournalElement> CSavedLogArray::ElementAtRow(int row) const
     return ElementAtPlace(m_records, m_filtered ? (*m_filtered)[row] : Count() - 1 - row);
 }
 
-JournalSnapshot CSavedLogArray::Snapshot(const AddressTest& isWanted) const
+JournalSnapshot CSavedLogArray::Snapshot(const AddressTest& isWanted, bool shownRows) const
 {
-    std::vector<int> places = FindShown(isWanted);
+    const auto isHidden = [&](s_ObjAddr address) {
+        return shownRows && Filter().objectOn && address != Filter().address;
+    };
+    std::vector<int> places = FindPlaces([&](s_ObjAddr address) { return isWanted(address) && !isHidden(address); });
     const auto count = static_cast<int>(places.size());
     return {count, [records = m_records, places = std::move(places)](int row) {
                 return ElementAtPlace(records, places[row]);
@@ -48,7 +56,7 @@ std::optional<JournalSpan> CSavedLogArray::Span() const
     std::optional<CJournalElement> oldest, newest;
     quint64 oldestStamp = std::numeric_limits<quint64>::max(), newestStamp = 0;
     ByteReader records(m_records);
-    for (int place = 0; place < m_records.size() / kJournalRecordSize; ++place) {
+    for (int place = 0; place < TotalCount(); ++place) {
         const quint64 stamp = JournalRecordStamp(records, place);
         if (stamp >= oldestStamp && stamp <= newestStamp)
             continue;
@@ -69,15 +77,14 @@ void CSavedLogArray::ApplyFilter()
 {
     m_filtered.reset();
     if (Filter().objectOn)
-        m_filtered = FindShown([only = Filter().address](s_ObjAddr address) { return address == only; });
+        m_filtered = FindPlaces([only = Filter().address](s_ObjAddr address) { return address == only; });
 }
 
-std::vector<int> CSavedLogArray::FindShown(const AddressTest& isWanted) const
+std::vector<int> CSavedLogArray::FindPlaces(const AddressTest& isWanted) const
 {
     std::vector<int> places;
     ByteReader records(m_records);
-    for (int row = 0, count = Count(); row < count; ++row) {
-        const int place = m_filtered ? (*m_filtered)[row] : count - 1 - row;
+    for (int place = TotalCount() - 1; place >= 0; --place) {
         if (isWanted(JournalRecordAddress(records, place)))
             places.push_back(place);
     }

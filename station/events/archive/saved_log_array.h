@@ -20,14 +20,15 @@ public:
 
     int Count() const override;
     std::optional<CJournalElement> ElementAtRow(int row) const override;
-    JournalSnapshot Snapshot(const AddressTest& isWanted) const override;
+    JournalSnapshot Snapshot(const AddressTest& isWanted, bool shownRows) const override;
     /// Up to the newest row.
     std::optional<JournalSpan> Span() const override;
 
 private:
     void ApplyFilter() override;
-    /// The places in the file of the wanted rows among the shown ones, newest first.
-    std::vector<int> FindShown(const AddressTest& isWanted) const;
+    int TotalCount() const;
+    /// The places of the wanted rows in the file, newest first.
+    std::vector<int> FindPlaces(const AddressTest& isWanted) const;
 
     const int m_maxCount;
     QByteArray m_records;

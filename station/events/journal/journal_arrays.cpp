@@ -128,12 +128,12 @@ std::optional<CJournalElement> JournalRowArray::ElementAtRow(int row) const
     return element ? std::optional(*element) : std::nullopt;
 }
 
-JournalSnapshot JournalRowArray::Snapshot(const AddressTest& isWanted) const
+JournalSnapshot JournalRowArray::Snapshot(const AddressTest& isWanted, bool shownRows) const
 {
     std::vector<CJournalElement> rows;
-    for (auto row = m_shown.rbegin(); row != m_shown.rend(); ++row) {
-        if (isWanted((*row)->address))
-            rows.push_back(**row);
+    for (int index = (shownRows ? Count() : TotalCount()) - 1; index >= 0; --index) {
+        if (const CJournalElement& row = *ItemAt(index, shownRows); isWanted(row.address))
+            rows.push_back(row);
     }
     const auto count = static_cast<int>(rows.size());
     return {count, [rows = std::move(rows)](int row) { return rows[row]; }};

@@ -55,7 +55,7 @@ public:
     std::optional<qint64> LastItemId() const;
 
     std::optional<CJournalElement> ElementAtRow(int row) const override;
-    JournalSnapshot Snapshot(const AddressTest& isWanted) const override;
+    JournalSnapshot Snapshot(const AddressTest& isWanted, bool shownRows) const override;
     /// Up to this moment.
     std::optional<JournalSpan> Span() const override;
 

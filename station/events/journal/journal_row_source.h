@@ -40,7 +40,8 @@ public:
     virtual int Count() const = 0;
     /// Nothing beyond the ends.
     virtual std::optional<CJournalElement> ElementAtRow(int row) const = 0;
-    virtual JournalSnapshot Snapshot(const AddressTest& isWanted) const = 0;
+    /// Of the shown rows or, without `shownRows`, of all.
+    virtual JournalSnapshot Snapshot(const AddressTest& isWanted, bool shownRows) const = 0;
     /// Whatever the filter shows. Nothing when all rows have waited for acknowledgement.
     virtual std::optional<JournalSpan> Span() const = 0;
 

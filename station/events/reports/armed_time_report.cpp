@@ -49,7 +49,7 @@ ObjectHistory Collect(ReportReader& reader, s_ObjAddr address, const s_RepPeriod
                  (!history.before || element.time > history.before->time))
             history.before = element;
     };
-    reader.ForEachElement([address](s_ObjAddr other) { return other == address; }, take);
+    reader.ForEachElement([address](s_ObjAddr other) { return other == address; }, false, take);
     // Joined archives are not in the order of their ids.
     std::ranges::sort(history.inPeriod, {}, [](const auto& row) { return std::pair(row.time, row.id); });
     return history;

@@ -84,7 +84,9 @@ void FlexReport_WriteJournal(s_FlexReportWriter& writer, ReportKind kind, const 
     ReportRowSelection selection(kind, settings, sources.data.m_Objects);
     TellOfCutPeriod(writer, selection.Period(), sources.rows);
     writer.BeginTable(settings.m_ColsOBJmess);
-    reader.ForEachElement([&](s_ObjAddr address) { return selection.IsObjectWanted(address); },
+    // Whoever names an object means all that happened there, also where another workstation shows it.
+    const bool shownRows = kind == ReportKind::Simple || !settings.m_ObjNumbers.m_bUse;
+    reader.ForEachElement([&](s_ObjAddr address) { return selection.IsObjectWanted(address); }, shownRows,
                           [&](const CJournalElement& element) {
                               if (selection.IsElementWanted(element))
                                   writer.WriteColumns(JournalCells(element, sources, addressStyle));

@@ -21,10 +21,10 @@ void ReportReader::LetStationWork()
     m_quitting = loop.exec() < 0;
 }
 
-void ReportReader::ForEachElement(const JournalRowSource::AddressTest& isWanted,
+void ReportReader::ForEachElement(const JournalRowSource::AddressTest& isWanted, bool shownRows,
                                   const std::function<void(const CJournalElement&)>& visit)
 {
-    const JournalSnapshot rows = m_sources.rows.Snapshot(isWanted);
+    const JournalSnapshot rows = m_sources.rows.Snapshot(isWanted, shownRows);
     ForEachIndex(rows.count, [&](int row) { visit(rows.elementAtRow(row)); });
 }
 

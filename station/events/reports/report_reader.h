@@ -15,8 +15,8 @@ public:
     bool IsStopped() const { return m_stop.stop_requested() || m_quitting; }
     void LetStationWork();
 
-    /// The rows that the journal shows of the wanted objects at this moment.
-    void ForEachElement(const JournalRowSource::AddressTest& isWanted,
+    /// The rows of the wanted objects at this moment, all or those that the journal shows.
+    void ForEachElement(const JournalRowSource::AddressTest& isWanted, bool shownRows,
                         const std::function<void(const CJournalElement&)>& visit);
     /// The rows of a query, also those that came before a failure.
     Status ForEachRow(const QString& sql, const SqlParams& params, const std::function<void(const Row&)>& visit);

@@ -13,7 +13,7 @@ class StationState;
 struct ReportSources {
     StationState& state;
     const ReferenceData& data;
-    const JournalRowSource& rows; ///< The live journal or a saved one; only the rows that its grid shows are read.
+    const JournalRowSource& rows; ///< The live journal or a saved one.
 };
 
 /// Writes the report into the reports folder and returns what is to be shown: its file or, with a file for each

@@ -136,8 +136,9 @@ TEST(SavedJournal, KeepsThePlacesOfALongFileThroughJoiningAndTheObjectFilter)
     rows.SetFilterObject({7, 1}, true);
     EXPECT_EQ(rows.ElementAtRow(1)->id, 23007);
     EXPECT_FALSE(rows.ElementAtRow(25));
-    EXPECT_EQ(rows.Snapshot([](s_ObjAddr address) { return address.NOMER == 8; }).count, 0);
-    const JournalSnapshot snapshot = rows.Snapshot([](s_ObjAddr) { return true; });
+    EXPECT_EQ(rows.Snapshot([](s_ObjAddr address) { return address.NOMER == 8; }, true).count, 0);
+    EXPECT_EQ(rows.Snapshot([](s_ObjAddr address) { return address.NOMER == 8; }, false).count, 25);
+    const JournalSnapshot snapshot = rows.Snapshot([](s_ObjAddr) { return true; }, true);
     rows.Clear();
     ASSERT_EQ(snapshot.count, 25);
     EXPECT_EQ(snapshot.elementAtRow(24).dataWord, 7);

@@ -161,6 +161,15 @@ TEST_F(Reports, TellTheDayOfAnAcknowledgementThatCameOnAnother)
     EXPECT_TRUE(Write(ReportKind::Flexible).contains("\"07.03.2021 03:20:00\""));
 }
 
+TEST_F(Reports, HoldTheRowsOfANamedObjectThatTheJournalDoesNotShow)
+{
+    Add({.time = March(5, 3), .address = kShop, .code = kMessZoneAlarm, .kind = 'N'});
+    rows.SetFilterObject(kGarage, true);
+    EXPECT_EQ(Ids(ReportKind::Flexible), "1");
+    settings.m_ObjNumbers.m_bUse = false;
+    EXPECT_EQ(Ids(ReportKind::Flexible), "");
+}
+
 TEST_F(Reports, HoldTheRowsThatEachSettingAsksFor)
 {
     TestClock clock;
