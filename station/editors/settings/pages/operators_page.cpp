@@ -217,7 +217,11 @@ private:
         if (!record || !MayDeleteShown())
             return;
         const LampPanelAway away(*this);
-        if (AskOkCancel(&m_sheet, "ПОДТВЕРДИТЕ УДАЛЕНИЕ оператора:\r\n\r\n" + record->name, "Удаление оператора") &&
+        const QString question = QString("ПОДТВЕРДИТЕ УДАЛЕНИЕ оператора:\r\n\r\n%1\r\n\r\n"
+                                         "Журнал помнит только номер (%2), а его получит новый оператор.\r\n"
+                                         "Уволенного не удаляйте, а смените его пароль.")
+                                     .arg(record->name, QString::number(record->number));
+        if (AskOkCancel(&m_sheet, question, "Удаление оператора") &&
             Succeeded(DeleteOperatorAccount(m_runtime.Context(), record->number))) {
             const auto next = m_data.m_a_Operators.upper_bound(record->number);
             m_shown = next == m_data.m_a_Operators.end() ? kNoOperator : next->first;

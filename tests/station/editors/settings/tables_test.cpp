@@ -64,7 +64,7 @@ TEST_F(SettingsSheet, AnOperatorIsCreatedChangedDeletedAndCreatedAgain)
     EXPECT_FALSE(other.Follow().m_a_Operators.at(number).HasPassword());
     EXPECT_EQ(data.m_a_Operators.at(number).rights & kJournalRights, J_quiting);
 
-    script.Message("ПОДТВЕРДИТЕ УДАЛЕНИЕ");
+    script.Message(QString("только номер (%1)").arg(number));
     Click(page, "delete");
     EXPECT_FALSE(other.Follow().m_a_Operators.contains(number));
     WillEnter({{"text", "Петров"}});
