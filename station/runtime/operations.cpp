@@ -36,7 +36,7 @@ bool SaveObjectEdit(const StationContext& station, ObjectPictureStore& pictures,
     };
     if (station.processor.ApplyObjectEditThroughSluice(request, save) == 0)
         return false;
-    const QString warning = WarnOfGroups(station.data, std::set<int>{request.m_Object.WORKSTATION});
+    const QString warning = WarnOfGroups(station.data, station.state, std::set<int>{request.m_Object.WORKSTATION});
     if (request.m_Operation != ObjectEditOperation::Delete && !warning.isEmpty())
         station.ui.Notify({warning});
     return true;

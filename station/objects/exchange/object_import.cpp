@@ -186,14 +186,14 @@ void Report(const ReferenceData& data, const ImportFlags& flags, OperatorInterfa
         ui.Open(ImportReportPath());
 }
 
-QString WarnOfImportedGroups(const ReferenceData& data, const ImportFlags& flags)
+QString WarnOfImportedGroups(const ReferenceData& data, const StationState& state, const ImportFlags& flags)
 {
     std::set<int> groups;
     for (const auto& [key, flag] : flags) {
         if (const auto* object = data.m_Objects.m_a_ConditionsNP_GetRawPtr(key); object && flag == ImportFlag::Written)
             groups.insert(object->WORKSTATION);
     }
-    return WarnOfGroups(data, groups);
+    return WarnOfGroups(data, state, groups);
 }
 
 bool Import(ReferenceData& data, StationState& state, OperatorInterface& ui, const ObjectImportHost& host,
@@ -211,7 +211,7 @@ bool Import(ReferenceData& data, StationState& state, OperatorInterface& ui, con
 
     host.reload(*progress);
     Report(data, *flags, ui);
-    if (const QString warning = WarnOfImportedGroups(data, *flags); !warning.isEmpty())
+    if (const QString warning = WarnOfImportedGroups(data, state, *flags); !warning.isEmpty())
         ui.Notify({warning});
     return std::ranges::count(*flags, ImportFlag::Written, &ImportFlags::value_type::second) > 0;
 }

@@ -113,7 +113,7 @@ private:
     {
         if (!RequireEditPermission(Action::EditNetwork))
             return false;
-        const QString warningBefore = WarnOfGroups(m_data);
+        const QString warningBefore = WarnOfGroups(m_data, m_state);
         const bool groupsStored = WriteRows("ошибка при корректировке связей", [this](Database& db) {
             return SaveObjectGroups(db, m_data, m_groups->Groups());
         });
@@ -121,7 +121,7 @@ private:
             return SaveWorkstations(db, m_state, m_rights->Workstations());
         });
         m_runtime.Refresh().ReloadNow();
-        if (const QString warning = WarnOfGroups(m_data); warning != warningBefore && !warning.isEmpty())
+        if (const QString warning = WarnOfGroups(m_data, m_state); warning != warningBefore && !warning.isEmpty())
             Tell(warning);
         return groupsStored && rightsStored;
     }

@@ -48,6 +48,7 @@ TEST(ObjectImportTest, ExportOfTheImportedObjectsEqualsTheFile)
     ASSERT_TRUE(m_a_SendWays_SaveToBase(target.db, source.data.m_a_SendWays));
     ASSERT_TRUE(Objects_TouchOrDeleteInBase(target.db, kControlPanelAddr));
     target.Reload();
+    target.state.m_workstations.GetOrInsert(2)->enabledToConnect = true;
 
     ASSERT_TRUE(Import(target, file));
     EXPECT_EQ(Export(target), file);
