@@ -74,6 +74,8 @@ bool CEditListDlg_SMSHTTPSERV::Apply()
 {
     m_props.Set(kFbckNotificationsOn, m_on->isChecked());
     m_props.Set(kFbckNotifyTechnician, m_technician->isChecked());
+    QStringList remarks;
+    QString advice;
     for (int index = 0; index < kRecipientCount; ++index) {
         const RecipientFields& fields = m_recipients[index];
         AutoSendRecipient& recipient = m_props.recipients[index];
@@ -84,14 +86,16 @@ bool CEditListDlg_SMSHTTPSERV::Apply()
         if (!m_on->isChecked() || !fields.used->isChecked())
             continue;
         if (recipient.filter == s_MessFilter())
-            ShowInfo(this, "Фильтр пуст, получателю не придёт ничего: " + recipient.address);
+            remarks += "Фильтр пуст, получателю не придёт ничего: " + recipient.address;
         const auto way = m_a_SendWays_ResolveWayForAddress(m_ways, recipient.wayGuid, recipient.address);
         // A mail server of one's own may stand under a name without a dot.
-        if (!way || (way->m_sendtype == SendType::Mail) != recipient.address.contains('@'))
-            ShowInfo(this, "Нет способа отправки по адресу: " + recipient.address +
-                               "\n\nТелефон вводят без пробелов и дефисов. Способы задают на странице «Почта и SMS».");
-        else if (m_a_IsMistypedMobile(recipient.address))
-            ShowInfo(this, "Проверьте количество цифр в номере: " + recipient.address);
+        if (!way || (way->m_sendtype == SendType::Mail) != recipient.address.contains('@')) {
+            remarks += "Нет способа отправки по адресу: " + recipient.address;
+            advice = "\n\nТелефон вводят без пробелов и дефисов. Способы задают на странице «Почта и SMS».";
+        } else if (m_a_IsMistypedMobile(recipient.address))
+            remarks += "Проверьте количество цифр в номере: " + recipient.address;
     }
+    if (!remarks.isEmpty())
+        ShowInfo(this, remarks.join("\n") + advice);
     return true;
 }

@@ -193,8 +193,8 @@ TEST_F(ObjectCard, EverythingTypedIsInTheDatabaseAndComesBackUnchanged)
             CheckAll(dialog, {"on", "used2"});
             Type(dialog, "address2", " 89001112233 ");
             SaveScreenshot(dialog, "card-recipients");
-            script.Message("Фильтр пуст, получателю не придёт ничего: 89001112233");
-            script.Message("Нет способа отправки по адресу: 89001112233");
+            script.Message("Фильтр пуст, получателю не придёт ничего: 89001112233\n"
+                           "Нет способа отправки по адресу: 89001112233");
             Click(dialog, "ok");
         });
         auto& tabs = Find<QTabWidget>(card, "pages");
