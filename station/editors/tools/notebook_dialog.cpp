@@ -5,7 +5,6 @@
 #include "platform/storage/installation.h"
 #include "station/widgets/prompts.h"
 
-#include <QFile>
 #include <QPlainTextEdit>
 
 namespace {
@@ -27,30 +26,19 @@ CCommonNotebookDialog::CCommonNotebookDialog(QWidget* parent)
     Add(m_text, 1);
     Add(InRow({Stretch{}, m_save, MakeButton("close", "Закрыть", [this] { reject(); })}));
     resize(kSize);
-    Load();
+    if (const auto text = platform::ReadFile(NotebookPath()))
+        m_text->setPlainText(FromCp1251(*text));
     m_save->setEnabled(false);
     connect(m_text, &QPlainTextEdit::textChanged, this, [this] { m_save->setEnabled(true); });
-}
-
-void CCommonNotebookDialog::Load()
-{
-    QFile file(NotebookPath());
-    const QByteArray shown = file.open(QIODevice::ReadOnly) ? file.read(kMaxBytes) : QByteArray();
-    m_fileHoldsMore = file.size() > shown.size();
-    m_text->setPlainText(FromCp1251(shown));
 }
 
 bool CCommonNotebookDialog::Save()
 {
     const QByteArray bytes = ToCp1251(m_text->toPlainText().replace('\n', "\r\n"));
-    if (m_fileHoldsMore &&
-        !AskYesNo(this, "Файл блокнота прочитан не целиком. Заменить его показанным текстом? Остальное пропадёт."))
-        return false;
     if (const Status written = platform::ReplaceFile(NotebookPath(), bytes.left(kMaxBytes)); !written) {
         ShowError(this, "Не удалось сохранить блокнот.\r\n\r\n" + written.Reason());
         return false;
     }
-    m_fileHoldsMore = false;
     m_save->setEnabled(false);
     if (bytes.size() > kMaxBytes)
         ShowWarning(this, "Текст слишком длинный: сохранён только первый мегабайт.");

@@ -14,10 +14,8 @@ public:
     void reject() override;
 
 private:
-    void Load();
     bool Save();
 
     QPlainTextEdit* m_text;
     QPushButton* m_save;
-    bool m_fileHoldsMore = false; ///< Than could be shown, so a save would lose something.
 };

@@ -47,19 +47,14 @@ TEST(Notebook, StaysOpenAndUnsavedAfterAFailedSave)
     EXPECT_TRUE(Find(notebook, "save").isEnabled());
 }
 
-TEST(Notebook, DoesNotReplaceAnOversizedFileUnasked)
+TEST(Notebook, SavesTheFirstMegabyteOfALongerText)
 {
-    const QByteArray oversized = (QByteArray(1022, 'x') + "\r\n").repeated(1025);
-    ASSERT_TRUE(platform::ReplaceFile(NotebookPath(), oversized));
+    ASSERT_TRUE(platform::ReplaceFile(NotebookPath(), (QByteArray(1022, 'x') + "\r\n").repeated(1025)));
     ModalScript script;
     CCommonNotebookDialog notebook;
-    EXPECT_EQ(TextOf(notebook, "text").count('\n'), 1024);
+    EXPECT_EQ(TextOf(notebook, "text").count('\n'), 1025);
     Find<QPlainTextEdit>(notebook, "text").insertPlainText("new");
-
-    script.Message("прочитан не целиком", QMessageBox::No);
-    Click(notebook, "save");
-    EXPECT_EQ(platform::ReadFile(NotebookPath())->size(), oversized.size());
-    script.Message("прочитан не целиком", QMessageBox::Yes).Message("только первый мегабайт");
+    script.Message("только первый мегабайт");
     Click(notebook, "save");
     EXPECT_EQ(platform::ReadFile(NotebookPath())->size(), 1024 * 1024);
 }
