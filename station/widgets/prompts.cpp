@@ -6,7 +6,6 @@
 #include <QAbstractButton>
 #include <QApplication>
 #include <QFileDialog>
-#include <QFileIconProvider>
 #include <QHeaderView>
 #include <QLineEdit>
 #include <QMenu>
@@ -29,11 +28,6 @@ bool Confirm(QWidget* parent, const QString& text, const QString& title, EnterMe
     return ShowMessageBox(parent, QMessageBox::Question, text, title, yes | no, enter == EnterMeans::Yes ? yes : no) ==
            yes;
 }
-
-/// Qt's own has no Russian texts, and calls a saved journal (*.ws) a game.
-class FileKinds : public QFileIconProvider {
-    QString type(const QFileInfo& file) const override { return file.isDir() ? "Папка" : "Файл " + file.suffix(); }
-};
 
 /// Qt leaves every name with a dot as it is. The dialog that opens such files would then not show "копия 29.12.2026".
 class FileDialog : public QFileDialog {
@@ -70,12 +64,10 @@ QString DefaultSuffix(const std::vector<FileFilter>& filters)
 QStringList RunFileDialog(QWidget* parent, const QString& title, const QString& start,
                           const std::vector<FileFilter>& filters, QFileDialog::FileMode mode)
 {
-    FileKinds kinds;
     // Qt's own dialog, unlike a desktop's, matches "*.bmp" to the "PLAN.BMP" that came on a memory stick.
     const QPointer dialog =
         new FileDialog(parent, title, platform::IsAnswering(start) ? start : platform::InstallationFolder());
     dialog->setOption(QFileDialog::DontUseNativeDialog);
-    dialog->setIconProvider(&kinds); // Ignored while a desktop's own dialog would be used.
     dialog->setFileMode(mode);
     dialog->setOption(QFileDialog::ShowDirsOnly, mode == QFileDialog::Directory);
     if (mode == QFileDialog::AnyFile) {
@@ -87,8 +79,10 @@ QStringList RunFileDialog(QWidget* parent, const QString& title, const QString& 
         nameFilters << NameFilter(filter);
     if (!nameFilters.isEmpty())
         dialog->setNameFilters(nameFilters);
+    auto* table = dialog->findChild<QTreeView*>();
+    table->hideColumn(2); // The kinds: Qt has no Russian names for them, and calls a saved journal (*.ws) a game.
     // The names of saved journals differ in their middle, which a narrower column leaves out.
-    dialog->findChild<QTreeView*>()->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    table->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     dialog->resize(kFileDialogSize);
 
     const bool accepted = dialog->exec() == QDialog::Accepted;
