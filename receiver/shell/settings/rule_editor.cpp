@@ -116,8 +116,8 @@ void s_kyrel_security_item_editor::accept()
         m_tabs->setCurrentIndex(0);
         m_groups->setFocus();
         QMessageBox::warning(this, windowTitle(),
-                             "С таким фильтром ID групп приёмник не примет ни одного прибора. Укажите группы, "
-                             "например 0 или 0-99.");
+                             "С таким фильтром ID групп приёмник не примет сообщений ни от одного прибора. "
+                             "Укажите группы, например 0 или 0-99.");
         return;
     }
     StoreToRule();

@@ -9,8 +9,8 @@ void PortNotice::Check(const CThread_link& link, const QString& port, bool isNee
         m_refused.Restart();
         m_told = false;
     } else if (m_refused.IsExpired() && !std::exchange(m_told, true)) {
-        m_station.ui.Notify({.text = QString("Порт %1 занят другой программой. %2\n\n"
-                                             "Станция откроет его, как только он освободится.")
+        m_station.ui.Notify({.text = QString("Порт %1 занят или не разрешён. %2\n\n"
+                                             "Станция откроет его, как только сможет.")
                                          .arg(port, m_loss),
                              .severity = Severity::Error});
     }

@@ -7,7 +7,7 @@
 
 class CThread_link;
 
-/// Tells the operator that another program holds a port of the station: once, until it has been open again.
+/// Tells the operator that a port of the station does not open: once, until it has been open again.
 class PortNotice {
 public:
     /// `loss` says what the station lacks meanwhile.
