@@ -50,8 +50,9 @@ void ClientStandIn::FollowClients()
     const QString notice =
         "Сервер показывает группы объектов: " + takenOver.join(", ") + ". Их рабочие станции не на связи.";
     m_station.ui.Notify({notice});
-    // Nobody may sit at the server.
-    m_network.TellClients(notice + "\n\nЧтобы видеть их тревоги и здесь, отожмите кнопку с воронкой.");
+    // Nobody may sit at the server. Whoever logs in at one of the absent workstations must not find this in his way.
+    for (const quint8 client : m_network.ClientsAtWork())
+        m_network.TellClient(client, notice + "\n\nЧтобы видеть их тревоги и здесь, отожмите кнопку с воронкой.");
 }
 
 WorkstationSet ClientStandIn::AwayClients()

@@ -344,6 +344,7 @@ TEST_F(StationNetworkTest, AClientKeepsTheRedLampsOfItsOwnGroupsAndTheServerTake
     letMinutePass();
     EXPECT_EQ(server.runtime.Network().ConnectionRows(ConnectionChoice::Authorised).size(), 2U);
     EXPECT_TRUE(ShowsAlarm(server));
+    EXPECT_FALSE(client.ui.WasTold(notice));
 }
 
 TEST_F(StationNetworkTest, AClientThatIsGivenAGroupShowsWhichOfItsAlarmsWait)

@@ -31,7 +31,7 @@ public:
     void FillIndicators(Indicators& indicators) const;
     /// On the server: those that show their objects to an operator.
     std::set<quint8> ClientsAtWork() { return m_serverFiles.ClientsAtWork(); }
-    using WorkstationCopies::TellClients;
+    void TellClient(quint8 workstation, const QString& text) override;
 
     /// On the server, after the journal or the workstations' rights have been saved: the clients reload the journal.
     void NotifyClients() { m_server.SendToAll(e_netcmd_notify); }
@@ -63,7 +63,6 @@ signals:
 private:
     std::vector<quint8> AuthorisedClients() const override;
     void SendToClient(quint8 workstation, const s_NetMess& message) override;
-    void TellClient(quint8 workstation, const QString& text) override;
     bool ReachesServer() const override { return m_client.IsAuthorised(); }
     void SendToServer(const s_NetMess& message) override;
     void WaitUntilSent(std::chrono::milliseconds limit) override { m_client.WaitUntilSent(limit); }
