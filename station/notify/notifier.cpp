@@ -104,7 +104,7 @@ bool Notifier::Send(const s_SendQueueItem& item)
 void Notifier::SmsHttp_UpdateQueueRows()
 {
     PublishWays();
-    m_failures.TellOperator(LongestWait());
+    m_failures.TellOperator(LongestWait(), m_state.m_curOperator.number);
     // The results wait for the connection to come back.
     if (m_state.m_db.IsLost())
         return;

@@ -75,13 +75,16 @@ void SendFailures::ForgetEmergencies()
     m_acceptedEmergencies.clear();
 }
 
-void SendFailures::TellOperator(std::chrono::milliseconds longestWait)
+void SendFailures::TellOperator(std::chrono::milliseconds longestWait, quint16 listener)
 {
-    if (longestWait > kLongestWait && m_waitNotices.RestartIfExpired())
-        Tell({QString("СМС или письма не уходят%1. Станция повторяет попытки в течение часа.\n"
-                      "Проверьте модем, связь и настройки способов отправки.")
-                  .arg(m_emergencies.empty() ? "" : ", в том числе в МЧС: позвоните туда сами")},
-             !m_emergencies.empty());
+    const bool isEmergency = !m_emergencies.empty();
+    if (longestWait <= kLongestWait)
+        m_toldOfOutage.reset();
+    else if (m_waitNotices.RestartIfExpired() && (std::exchange(m_toldOfOutage, listener) != listener || isEmergency))
+        Tell(QString("СМС или письма не уходят%1. Станция повторяет попытки в течение часа.\n"
+                     "Проверьте модем, связь и настройки способов отправки.")
+                 .arg(isEmergency ? ", в том числе в МЧС: позвоните туда сами" : ""),
+             isEmergency);
     if (const QString addresses = m_wrongAddresses.TakeNew(); !addresses.isEmpty())
         m_operator.Notify(
             {"Сообщения об объектах не отправлены, так как для адреса получателя нет способа отправки:\n" + addresses +
@@ -114,19 +117,18 @@ void SendFailures::TellOfUnsentEmergencies()
     if (objects.isEmpty())
         return;
     m_unsentEmergencies.Forget();
-    Tell({.text = "СМС в МЧС не отправлены. Объекты: " + objects +
-                  "\n\nПозвоните в МЧС! Затем проверьте на сервере модем, номер на странице «Сервисы» (без пробелов и "
-                  "дефисов) и настройки «Почта и SMS».",
-          .severity = Severity::Error},
+    Tell("СМС в МЧС не отправлены. Объекты: " + objects +
+             "\n\nПозвоните в МЧС! Затем проверьте на сервере модем, номер на странице «Сервисы» (без пробелов и "
+             "дефисов) и настройки «Почта и SMS».",
          true);
 }
 
-void SendFailures::Tell(const Notice& notice, bool isEmergency)
+void SendFailures::Tell(const QString& text, bool isEmergency)
 {
-    m_operator.Notify(notice);
+    m_operator.Notify({.text = text, .severity = isEmergency ? Severity::Error : Severity::Warning});
     if (!isEmergency || !m_tellClients)
         return;
-    m_tellClients(notice.text);
+    m_tellClients(text);
     if (!m_clientsReturn.IsExpired())
-        m_forReturningClients = notice.text;
+        m_forReturningClients = text;
 }

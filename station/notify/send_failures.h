@@ -6,9 +6,9 @@
 
 #include <functional>
 #include <map>
+#include <optional>
 
 class OperatorInterface;
-struct Notice;
 struct s_SendWay;
 
 /// What the operator hears about notifications that do not arrive: rarely, and always in the same words, since an
@@ -37,14 +37,15 @@ public:
     void NoteOutcome(qint64 uid, bool isLost);
     void ForgetEmergencies();
 
-    /// `longestWait` is the time for which a sender has sent nothing.
-    void TellOperator(std::chrono::milliseconds longestWait);
+    /// `longestWait` is the time for which a sender has sent nothing. Each `listener`, the operator on shift, hears of
+    /// an outage once.
+    void TellOperator(std::chrono::milliseconds longestWait, quint16 listener);
 
 private:
     void NoteUnsentEmergency(s_ObjAddr object);
     void TellOfLosses();
     void TellOfUnsentEmergencies();
-    void Tell(const Notice& notice, bool isEmergency);
+    void Tell(const QString& text, bool isEmergency);
 
     const std::map<QUuid, s_SendWay>& m_ways;
     OperatorInterface& m_operator;
@@ -54,9 +55,10 @@ private:
     QString m_forReturningClients; ///< What they are told then.
 
     s_TickTimer m_notices;
-    s_TickTimer m_waitNotices; ///< Apart, since what then fails for good must be told at once.
-    bool m_hasLosses = false;  ///< Of which the operator does not know yet.
-    QString m_uselessWay;      ///< The same.
+    s_TickTimer m_waitNotices;             ///< Apart, since what then fails for good must be told at once.
+    std::optional<quint16> m_toldOfOutage; ///< The operator who has been told that a sender stands still.
+    bool m_hasLosses = false;              ///< Of which the operator does not know yet.
+    QString m_uselessWay;                  ///< The same.
     ToldOnce m_wrongAddresses;
     ToldOnce m_unsentEmergencies{1min};
     std::map<qint64, s_ObjAddr> m_emergencies; ///< Which a sender has, by their rows.

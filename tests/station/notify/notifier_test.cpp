@@ -248,6 +248,29 @@ TEST_F(NotifierTest, TheClientsHearOfEmergenciesOnly)
     EXPECT_TRUE(told.back().contains("не уходят, в том числе в МЧС"));
 }
 
+TEST_F(NotifierTest, EachOperatorHearsOnceOfAnOutageAndAgainWhileAnEmergencyWaits)
+{
+    const QUuid way = SmsWay(kSmsProviderModem);
+    const auto timesToldAfter = [&](std::chrono::minutes time) {
+        clock.Advance(time);
+        notifier.SmsHttp_UpdateQueueRows();
+        return ui.NoticeTexts().filter("не уходят").size();
+    };
+    notifier.Send({way, "Тревога", kPhone});
+    EXPECT_EQ(timesToldAfter(6min), 1);
+    EXPECT_EQ(timesToldAfter(11min), 1);
+    state.m_curOperator.number = 1; // Takes over from somebody who has closed the notice.
+    EXPECT_EQ(timesToldAfter(11min), 2);
+    notifier.Send({way, "Пожар", kPhone, {15, 1}, true});
+    EXPECT_EQ(timesToldAfter(11min), 3);
+
+    while (auto sms = modem.Waiting().TakeDue())
+        modem.Settle(std::move(*sms), SendOutcome::Sent);
+    EXPECT_EQ(timesToldAfter(11min), 3);
+    notifier.Send({way, "Тревога", kPhone});
+    EXPECT_EQ(timesToldAfter(6min), 4);
+}
+
 TEST_F(NotifierTest, NoNoticeHidesAnother)
 {
     modem.Push({kPhone, "Тревога", s_sms_send_ids()});
