@@ -13,7 +13,7 @@
 namespace {
 
 constexpr int kReportAfterSeconds = 5;
-constexpr int kReportPeriodSeconds = 60;
+constexpr int kReportPeriodSeconds = 3600;
 
 bool HasMonitoredObjects(Database& db)
 {

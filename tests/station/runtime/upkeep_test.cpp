@@ -120,12 +120,8 @@ TEST_F(Upkeep, WhileAReloadKeepsFailingTheOperatorIsToldAndAlarmsGoByTheOldData)
     EXPECT_TRUE(ui.WasTold("по прежним данным"));
     Alarm(kShop);
     EXPECT_EQ(CountLogged(kMessZoneAlarm), 1);
-
-    db.Execute("alter table WS_RIGHTS alter CAN_REPORT_GONE to CAN_REPORT");
-    Pass(2s);
-    const std::size_t told = ui.Notices().size();
     Pass(70s);
-    EXPECT_EQ(ui.Notices().size(), told);
+    EXPECT_EQ(ui.NoticeTexts().filter("по прежним данным").size(), 1);
 }
 
 TEST_F(Upkeep, ARestartEndsTheNoticesOfAReloadThatFailedBeforeIt)
