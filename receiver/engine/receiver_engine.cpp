@@ -111,8 +111,7 @@ s_receiver_status ReceiverEngine::StatusSnapshot() const
     const s_consumers_up consumers = ConsumersUp(*m_threads, m_settings);
     const s_headers_table& headers = m_handOver->HeadersTable();
     const s_objects_hash& registry = m_handOver->ObjectsRegistry();
-    s_receiver_status status{.toolPortRefused = m_threads->progServer.IsPortRefused(),
-                             .stationConnected = consumers.station,
+    s_receiver_status status{.stationConnected = consumers.station,
                              .stationHasOtherKey = m_threads->stationLink.HasOtherKey(),
                              .cidRelayUp = consumers.cidRelay,
                              .kyr2000RelayUp = consumers.kyr2000Relay,

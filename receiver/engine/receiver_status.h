@@ -23,7 +23,6 @@ struct s_receiver_status {
     std::array<s_device_server_status, kTcpServerCount> tcp;
     std::array<s_device_server_status, kUdpServerCount> udp;
 
-    bool toolPortRefused = false;
     bool stationConnected = false;
     bool stationHasOtherKey = false; ///< Then it counts as not connected.
     /// Connected in TCP mode, its port open in serial mode.

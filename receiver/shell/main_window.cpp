@@ -268,8 +268,6 @@ void CMainWindow_ipreceiver::ShowRefusedPorts(const s_receiver_status& status)
     };
     add("TCP", status.tcp);
     add("UDP", status.udp);
-    if (status.toolPortRefused)
-        ports += QString("TCP %1 (FendixKyrel-4)").arg(m_engine.Settings().common.fendix4tech_port);
     m_portFault->setText(QString("Не удалось открыть порты: %1. Через них сообщения не принимаются!\n"
                                  "Скорее всего, они заняты другой программой или приёмником другого пользователя, "
                                  "либо порты ниже 1024 не разрешены. Как только порт освободится, он откроется сам.")
