@@ -99,7 +99,7 @@ protected:
 
     const quint16 m_devicePort = FreePort();
     s_ProgramSettings m_settings;
-    Database m_db;
     std::optional<RunningProgram> m_station;
     std::optional<RunningProgram> m_receiver;
+    Database m_db; ///< Closed first: a station that is killed may die with a lock that it shares.
 };
