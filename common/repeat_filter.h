@@ -282,8 +282,10 @@ private:
             return false;
         const Word& arming = LastArming(state);
         const Word& disarming = LastDisarming(state);
-        // A disarming by radio overtakes what the device has said before it over a network.
-        const bool isSaidAfter = report.time > disarming.said.value_or(Duration(0)) + kClockTolerance;
+        // A disarming by radio overtakes what the device has said before it over a network. A time that is still to
+        // come is from a fast clock and tells nothing.
+        const Duration delay = report.time.value_or(Duration(0)) - disarming.said.value_or(Duration(0));
+        const bool isSaidAfter = delay > kClockTolerance && disarming.time + delay <= Now();
         const bool isOvertaken = report.origin.isRadio || (disarming.origin.isRadio && !isSaidAfter);
         return isOvertaken && entry.last.order > arming.order && disarming.order > entry.last.order &&
                Now() <= disarming.time + kLatestCopy;

@@ -456,6 +456,20 @@ TEST_F(ProcessorTest, ARadioAlarmFromBeforeTheDisarmingSoundsForNobodyAtHome)
     }
 }
 
+TEST_F(ProcessorTest, ALateCopyFromAFastClockSoundsForNobodyAtHome)
+{
+    for (const quint8 code : {kMessZoneAlarm, kMessDisarmed}) {
+        processor.ProcessPanelPacket(PanelZoneEvent(kShop, code, 3));
+        Pass(6s);
+    }
+    const qint64 rows = CommittedRows();
+    s_decoded_six_bytes copy = AlarmRecord(kShop, kMessZoneAlarm, 3);
+    copy.HDR = '(';
+    copy.CONT.time_dev_utc.FromDateTime(platform::UtcNow().addSecs(60));
+    processor.ProMes_ProcessAlarmRecord(copy);
+    EXPECT_EQ(CommittedRows(), rows);
+}
+
 TEST_F(ProcessorTest, ALateCopyOfAPanelsTestDisarmsNobody)
 {
     for (const quint8 code : {kMessTestPeriodic, kMessArmed, kMessTestPeriodic}) {
