@@ -146,8 +146,9 @@ void Journal::RefreshAcknowledgements()
 
     ChangeCounter& mark = m_data.m_db_changes_list.acknowledgements;
     const TimeKey since = ShiftTimeKey(mark.value, -kAcknowledgementOverlap);
+    // "+ 0" leaves the search to the index of changes: while an old alarm waits, the range is the whole journal.
     static const QString sql =
-        QString("select %1 from MESS_LOG where MESSAGE_ID between ? and ? and MESS_LOG_EDITING_UTC > ?")
+        QString("select %1 from MESS_LOG where MESSAGE_ID + 0 between ? and ? and MESS_LOG_EDITING_UTC > ?")
             .arg(QuitColumnList());
 
     std::vector<Acknowledgement> acknowledgements;

@@ -186,6 +186,23 @@ TEST_F(JournalTest, AWorkstationThatStartsWithASlowClockStillHasItsAcknowledgeme
     EXPECT_EQ(rows.UnquitedCount(), 0);
 }
 
+TEST_F(JournalTest, AnOldAlarmThatStillWaitsDoesNotMakeEachRefreshReadTheJournal)
+{
+    Receive(kShop, kMessZoneAlarm, 1);
+    db.Execute("execute block as declare N integer = 500; begin while (N > 0) do begin N = N - 1; "
+               "insert into MESS_LOG (MESSAGE_ID, QUIT_REASON) values (gen_id(NEW_MESS_ID, 1), 1); end end");
+    Receive(kShop, kMessZoneAlarm, 2);
+    Load();
+
+    const auto rowsRead = [this] {
+        return db.QueryInt("select MON$RECORD_SEQ_READS + MON$RECORD_IDX_READS from MON$RECORD_STATS "
+                           "join MON$ATTACHMENTS using (MON$STAT_ID) where MON$ATTACHMENT_ID = current_connection");
+    };
+    const qint64 before = rowsRead();
+    Load();
+    EXPECT_LT(rowsRead() - before, 100);
+}
+
 TEST_F(JournalTest, AcknowledgingNeedsTheRightsAndAWorkingDatabase)
 {
     ProcessingStation client(*this, 2);
