@@ -62,7 +62,9 @@ void CThread_server_of_Cabinet::SendQueued()
         rows = std::exchange(m_unconfirmed, {});
     else if (Engine().IsConfirmed(peer))
         m_unconfirmed.clear();
-    if (rows.empty() && m_unconfirmed.size() < kMostUnconfirmed)
+    // Only once, or a cabinet that hangs up within a second of its rows would get no others.
+    const bool areSentAgain = !rows.empty();
+    if (!areSentAgain && m_unconfirmed.size() < kMostUnconfirmed)
         rows = m_queue.Take(kRowsPerSend);
 
     const TimeKey oldest = ShiftTimeKey(GetUtcNowTimeKey(), -kLongestWait);
@@ -70,5 +72,6 @@ void CThread_server_of_Cabinet::SendQueued()
         if (row.timeUtc >= oldest)
             Engine().SendToClient(peer, row.ToJsonLine(m_signalTable));
     }
-    std::ranges::move(rows, std::back_inserter(m_unconfirmed));
+    if (!areSentAgain)
+        std::ranges::move(rows, std::back_inserter(m_unconfirmed));
 }

@@ -95,7 +95,7 @@ TEST_F(CabinetServer, KeepsTheRowsOfAnHourForACabinetThatIsAway)
     EXPECT_TRUE(queue.IsEmpty());
 }
 
-TEST_F(CabinetServer, WhatABrokenConnectionHasNotConfirmedGoesToTheNext)
+TEST_F(CabinetServer, WhatABrokenConnectionHasNotConfirmedGoesOnceToTheNext)
 {
     Join(port);
     peer.StopReading();
@@ -104,13 +104,16 @@ TEST_F(CabinetServer, WhatABrokenConnectionHasNotConfirmedGoesToTheNext)
     clock.AdvanceInSteps(3s, 1s);
     ASSERT_TRUE(WaitFor([&] { return queue.IsEmpty(); }));
 
-    peer.abort();
-    peer.setReadBufferSize(0);
-    ASSERT_TRUE(WaitFor([&] { return server.Snapshot().empty(); }));
-    Join(port);
-    clock.Advance(1s);
-    QByteArray lines;
-    EXPECT_TRUE(WaitFor([&] { return (lines += peer.readAll()).count('\n') == 150; }));
+    QueueRows(1);
+    for (const int expected : {150, 1}) {
+        peer.abort();
+        peer.setReadBufferSize(0);
+        ASSERT_TRUE(WaitFor([&] { return server.Snapshot().empty(); }));
+        Join(port);
+        clock.Advance(1s);
+        QByteArray lines;
+        EXPECT_TRUE(WaitFor([&] { return (lines += peer.readAll()).count('\n') == expected; }));
+    }
 }
 
 TEST_F(CabinetServer, FollowsItsPortAndSwitch)
