@@ -70,8 +70,8 @@ public:
     [[nodiscard]] std::optional<s_ObjAddr> m_a_ConditionsNP_SayToParentObjectThatThereWasSnatieFromChild(s_ObjAddr key);
 
     LampSnapshot m_a_SnapShot; ///< As last loaded or saved; see lamps/lamp_snapshot.h.
-    /// A message or an operator has armed or disarmed an object since the snapshot was saved, or a missed arming has
-    /// been reported.
+    /// A message or an operator has armed or disarmed an object since the snapshot was saved, a missed arming has been
+    /// reported, or an object has moved.
     bool m_ArmingIsUnsaved = false;
 
 signals:

@@ -39,7 +39,7 @@ DataRefresh::DataRefresh(const StationContext& station, FireMonitoring& fireMoni
     : StationPart(station), m_fireMonitoring(fireMonitoring)
 {
     connect(&station.data.m_Objects, &CZV3ObjectsList::ObjectMoved, this,
-            [this] { m_snapshotHasOldAddresses = m_station.state.IsServer(); });
+            [this] { m_station.data.m_Objects.m_ArmingIsUnsaved = true; });
     station.hub.Every(Hub::kTick, During::WorkOrLoader, [this] { AnnounceChanges(); });
     station.hub.Every(500ms, During::Work, [this] {
         if (MayPoll() && !m_station.processor.HasUnwrittenAlarms())
@@ -157,9 +157,6 @@ void DataRefresh::AnnounceChanges()
     ReferenceData& data = m_station.data;
     if (data.m_bReloadRunning)
         return;
-    // After a crash a renumbered object would otherwise come up disarmed.
-    if (std::exchange(m_snapshotHasOldAddresses, false))
-        SaveSnapshot();
     if (std::exchange(data.m_ObjectsChangedByReload, false))
         emit ObjectsChanged();
     if (std::exchange(data.m_LampsChangedByReload, false)) {

@@ -42,7 +42,6 @@ private:
     FireMonitoring& m_fireMonitoring;
     bool m_reloadFails = false;
     int m_secondsOfFailure = 0;
-    bool m_snapshotHasOldAddresses = false;
     bool m_snapshotFailed = false;
     s_TickTimer m_snapshotPause;
 };
