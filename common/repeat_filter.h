@@ -108,8 +108,9 @@ public:
 private:
     static constexpr std::size_t kMostWaiting = 256; ///< Of one object, for each of its zones.
     static constexpr Duration kLatestCopy{30000};
-    static constexpr Duration kClockTolerance{5000};   ///< The receiver keeps the devices' clocks right to that.
-    static constexpr Duration kLatestRadioCopy{10000}; ///< Devices send a message three times or so, seconds apart.
+    static constexpr Duration kClockTolerance{5000};      ///< The receiver keeps the devices' clocks right to that.
+    static constexpr Duration kFastClockTolerance{15000}; ///< Where the receiver's own clock is ahead of ours.
+    static constexpr Duration kLatestRadioCopy{10000};    ///< Devices send a message three times or so, seconds apart.
 
     /// With the computer's sleep, or an alarm could pass for a repeat of yesterday's.
     static Duration Now() { return platform::MonotonicNowWithSleep(); }
@@ -282,10 +283,10 @@ private:
             return false;
         const Word& arming = LastArming(state);
         const Word& disarming = LastDisarming(state);
-        // A disarming by radio overtakes what the device has said before it over a network. A time that is still to
-        // come is from a fast clock and tells nothing.
-        const Duration delay = report.time.value_or(Duration(0)) - disarming.said.value_or(Duration(0));
-        const bool isSaidAfter = delay > kClockTolerance && disarming.time + delay <= Now();
+        // A disarming by radio overtakes what the device has said before it over a network.
+        const bool isFast = report.time > Duration(platform::UtcNow().addSecs(1).toMSecsSinceEpoch());
+        const bool isSaidAfter =
+            report.time > disarming.said.value_or(Duration(0)) + (isFast ? kFastClockTolerance : kClockTolerance);
         const bool isOvertaken = report.origin.isRadio || (disarming.origin.isRadio && !isSaidAfter);
         return isOvertaken && entry.last.order > arming.order && disarming.order > entry.last.order &&
                Now() <= disarming.time + kLatestCopy;

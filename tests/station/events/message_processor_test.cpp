@@ -463,11 +463,30 @@ TEST_F(ProcessorTest, ALateCopyFromAFastClockSoundsForNobodyAtHome)
         Pass(6s);
     }
     const qint64 rows = CommittedRows();
-    s_decoded_six_bytes copy = AlarmRecord(kShop, kMessZoneAlarm, 3);
-    copy.HDR = '(';
-    copy.CONT.time_dev_utc.FromDateTime(platform::UtcNow().addSecs(60));
-    processor.ProMes_ProcessAlarmRecord(copy);
+    const auto receiveFromFastClock = [this] {
+        s_decoded_six_bytes alarm = AlarmRecord(kShop, kMessZoneAlarm, 3);
+        alarm.HDR = '(';
+        alarm.CONT.time_dev_utc.FromDateTime(platform::UtcNow().addSecs(8));
+        processor.ProMes_ProcessAlarmRecord(alarm);
+    };
+    receiveFromFastClock();
     EXPECT_EQ(CommittedRows(), rows);
+    Pass(12s);
+    receiveFromFastClock();
+    EXPECT_EQ(CommittedRows(), rows + 1) << "no copy comes so late";
+}
+
+TEST_F(ProcessorTest, AnAlarmThatTheReceiverHasKeptIsNoCopyOfOneFromBeforeTheDisarming)
+{
+    for (const auto& [ago, code] : {std::pair(8h, kMessZoneAlarm), {7h, kMessDisarmed}, {3h, kMessZoneAlarm}}) {
+        s_decoded_six_bytes record = AlarmRecord(kShop, code, 3);
+        record.HDR = '(';
+        record.CONT.time_dev_utc.FromDateTime(platform::UtcNow().addSecs(-std::chrono::seconds(ago).count()));
+        if (code == kMessDisarmed)
+            record.CHAN.srcOrpu_ = {1, 1};
+        processor.ProMes_ProcessAlarmRecord(record);
+    }
+    EXPECT_EQ(CommittedRows(), 3);
 }
 
 TEST_F(ProcessorTest, ALateCopyOfAPanelsTestDisarmsNobody)
