@@ -146,10 +146,12 @@ void Journal::RefreshAcknowledgements()
 
     ChangeCounter& mark = m_data.m_db_changes_list.acknowledgements;
     const TimeKey since = ShiftTimeKey(mark.value, -kAcknowledgementOverlap);
-    // "+ 0" leaves the search to the index of changes: while an old alarm waits, the range is the whole journal.
-    static const QString sql =
-        QString("select %1 from MESS_LOG where MESSAGE_ID + 0 between ? and ? and MESS_LOG_EDITING_UTC > ?")
-            .arg(QuitColumnList());
+    // "+ 0" leaves the search to the index of changes: while an old alarm waits, the range is the whole journal. It is
+    // short after a forced acknowledgement, which may have changed the whole journal at once.
+    constexpr qint64 kShortRange = 10000;
+    const QString sql =
+        QString("select %1 from MESS_LOG where MESSAGE_ID%2 between ? and ? and MESS_LOG_EDITING_UTC > ?")
+            .arg(QuitColumnList(), waiting->last - waiting->first < kShortRange ? "" : " + 0");
 
     std::vector<Acknowledgement> acknowledgements;
     TimeKey latest = 0;

@@ -186,21 +186,29 @@ TEST_F(JournalTest, AWorkstationThatStartsWithASlowClockStillHasItsAcknowledgeme
     EXPECT_EQ(rows.UnquitedCount(), 0);
 }
 
-TEST_F(JournalTest, AnOldAlarmThatStillWaitsDoesNotMakeEachRefreshReadTheJournal)
+TEST_F(JournalTest, NeitherAnOldAlarmNorAForcedAcknowledgementMakesEachRefreshReadTheJournal)
 {
+    const auto rowsReadByRefresh = [this] {
+        const auto rowsRead = [this] {
+            return db.QueryInt("select MON$RECORD_SEQ_READS + MON$RECORD_IDX_READS from MON$RECORD_STATS "
+                               "join MON$ATTACHMENTS using (MON$STAT_ID) where MON$ATTACHMENT_ID = current_connection");
+        };
+        Load();
+        const qint64 before = rowsRead();
+        Load();
+        return rowsRead() - before;
+    };
     Receive(kShop, kMessZoneAlarm, 1);
-    db.Execute("execute block as declare N integer = 500; begin while (N > 0) do begin N = N - 1; "
+    db.Execute("execute block as declare N integer = 11000; begin while (N > 0) do begin N = N - 1; "
                "insert into MESS_LOG (MESSAGE_ID, QUIT_REASON) values (gen_id(NEW_MESS_ID, 1), 1); end end");
     Receive(kShop, kMessZoneAlarm, 2);
-    Load();
+    EXPECT_LT(rowsReadByRefresh(), 100);
 
-    const auto rowsRead = [this] {
-        return db.QueryInt("select MON$RECORD_SEQ_READS + MON$RECORD_IDX_READS from MON$RECORD_STATS "
-                           "join MON$ATTACHMENTS using (MON$STAT_ID) where MON$ATTACHMENT_ID = current_connection");
-    };
-    const qint64 before = rowsRead();
-    Load();
-    EXPECT_LT(rowsRead() - before, 100);
+    db.Execute("update MESS_LOG set QUIT_REASON = ?", {kQuitAwaited});
+    journal.NoteCovered();
+    ASSERT_TRUE(journal.AcknowledgeAllByForce(kOperatorNumber));
+    Receive(kShop, kMessZoneAlarm, 3);
+    EXPECT_LT(rowsReadByRefresh(), 100);
 }
 
 TEST_F(JournalTest, AcknowledgingNeedsTheRightsAndAWorkingDatabase)
