@@ -29,30 +29,35 @@ void ClientStandIn::BeginWork()
 
 void ClientStandIn::FollowClients()
 {
-    ReferenceData& data = m_station.data;
-    const WorkstationSet away = AwayClients();
-    if (away == data.m_AwayWorkstations)
-        return;
-    const std::set<int> before = GroupsShown();
-    data.m_AwayWorkstations = away;
-    const std::set<int> now = GroupsShown();
+    if (const WorkstationSet away = AwayClients(); away != m_station.data.m_AwayWorkstations)
+        StandInFor(away);
+    // Nobody may sit at the server. Whoever has yet to log in hears of it then, and not over the password's window.
+    for (const quint8 client : m_network.ClientsAtWork()) {
+        if (m_untold[client] && !m_notice.isEmpty())
+            m_network.TellClient(client, m_notice + "\n\nЧтобы видеть их тревоги и здесь, отожмите кнопку с воронкой.");
+        m_untold.reset(client);
+    }
+}
+
+void ClientStandIn::StandInFor(const WorkstationSet& away)
+{
+    const std::set<int> before = GroupsTakenOver();
+    m_station.data.m_AwayWorkstations = away;
+    const std::set<int> now = GroupsTakenOver();
     if (now == before)
         return;
     m_station.journal.Refilter();
 
-    QStringList takenOver;
-    for (const int group : now) {
-        if (!before.contains(group))
-            takenOver += QString::number(group);
-    }
-    if (takenOver.isEmpty())
+    QStringList numbers;
+    for (const int group : now)
+        numbers += QString::number(group);
+    m_notice.clear();
+    if (!now.empty())
+        m_notice = "Сервер показывает группы объектов: " + numbers.join(", ") + ". Их рабочие станции не на связи.";
+    if (std::ranges::includes(before, now))
         return;
-    const QString notice =
-        "Сервер показывает группы объектов: " + takenOver.join(", ") + ". Их рабочие станции не на связи.";
-    m_station.ui.Notify({notice});
-    // Nobody may sit at the server. Whoever logs in at one of the absent workstations must not find this in his way.
-    for (const quint8 client : m_network.ClientsAtWork())
-        m_network.TellClient(client, notice + "\n\nЧтобы видеть их тревоги и здесь, отожмите кнопку с воронкой.");
+    m_station.ui.Notify({m_notice});
+    m_untold.set();
 }
 
 WorkstationSet ClientStandIn::AwayClients()
@@ -68,12 +73,15 @@ WorkstationSet ClientStandIn::AwayClients()
     return away;
 }
 
-std::set<int> ClientStandIn::GroupsShown() const
+std::set<int> ClientStandIn::GroupsTakenOver() const
 {
     const ReferenceData& data = m_station.data;
     std::set<int> groups;
-    data.m_Objects.ForEach([&](s_ObjAddr address, const CObjectCondition& object, const s_ObjTimers&) {
-        if (data.IsObjectOfWorkstation(address, kServerWorkstation))
+    data.m_Objects.ForEach([&](s_ObjAddr, const CObjectCondition& object, const s_ObjTimers&) {
+        const auto isShown = [&](const WorkstationSet& away) {
+            return data.m_a_ObjGroups.ObjGroups_IsShownAt(kServerWorkstation, object.WORKSTATION, away);
+        };
+        if (isShown(data.m_AwayWorkstations) && !isShown({}))
             groups.insert(object.WORKSTATION);
     });
     return groups;

@@ -20,8 +20,11 @@ public:
 private:
     void FollowClients();
     WorkstationSet AwayClients();
-    std::set<int> GroupsShown() const;
+    void StandInFor(const WorkstationSet& away);
+    std::set<int> GroupsTakenOver() const;
 
     StationNetwork& m_network;
     std::array<s_TickTimer, kLastWorkstation + 1> m_patience; ///< By number.
+    QString m_notice;        ///< Which groups the server has taken over. Empty when none.
+    WorkstationSet m_untold; ///< Who has not heard of the last of them.
 };

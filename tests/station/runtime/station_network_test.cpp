@@ -338,12 +338,15 @@ TEST_F(StationNetworkTest, AClientKeepsTheRedLampsOfItsOwnGroupsAndTheServerTake
     StartClient(client);
     EXPECT_TRUE(WaitFor([&] { return !ShowsAlarm(server); }));
     client.runtime.StopWork();
+    other.runtime.StopWork();
     // Its operator has yet to log in.
     const auto progress = client.ui.StartProgress({});
     ASSERT_TRUE(client.runtime.Network().LogIn(0, *progress, [] { return false; }));
     letMinutePass();
-    EXPECT_EQ(server.runtime.Network().ConnectionRows(ConnectionChoice::Authorised).size(), 2U);
+    EXPECT_EQ(server.runtime.Network().ConnectionRows(ConnectionChoice::Authorised).size(), 1U);
     EXPECT_TRUE(ShowsAlarm(server));
+    StartClient(other, 3);
+    EXPECT_TRUE(WaitFor([&] { return other.ui.NoticeTexts().filter(notice).size() == 2; }));
     EXPECT_FALSE(client.ui.WasTold(notice));
 }
 
