@@ -104,7 +104,9 @@ bool Notifier::Send(const s_SendQueueItem& item)
 void Notifier::SmsHttp_UpdateQueueRows()
 {
     PublishWays();
-    m_failures.TellOperator(LongestWait(), m_state.m_curOperator.number);
+    m_failures.TellOperator({m_mail.StandsStillFor(), m_smsService.StandsStillFor(),
+                             m_modemQueues ? m_modemQueues->Waiting().StandsStillFor() : 0ms},
+                            m_state.m_curOperator.number);
     // The results wait for the connection to come back.
     if (m_state.m_db.IsLost())
         return;
@@ -197,10 +199,4 @@ void Notifier::AskDeliveryStatuses()
             return !slice.IsExpired();
         });
     });
-}
-
-std::chrono::milliseconds Notifier::LongestWait() const
-{
-    return std::max({m_mail.StandsStillFor(), m_smsService.StandsStillFor(),
-                     m_modemQueues ? m_modemQueues->Waiting().StandsStillFor() : 0ms});
 }

@@ -53,7 +53,6 @@ private:
     void HandOver(Channel channel, const s_SendingMessageContentAndStatus& record);
     void StoreResults(std::chrono::milliseconds budget);
     void AskDeliveryStatuses();
-    std::chrono::milliseconds LongestWait() const;
 
     StationState& m_state;
     const s_SendWaysSetts& m_ways;

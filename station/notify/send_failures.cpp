@@ -75,12 +75,12 @@ void SendFailures::ForgetEmergencies()
     m_acceptedEmergencies.clear();
 }
 
-void SendFailures::TellOperator(std::chrono::milliseconds longestWait, quint16 listener)
+void SendFailures::TellOperator(std::initializer_list<std::chrono::milliseconds> waits, quint16 listener)
 {
     const bool isEmergency = !m_emergencies.empty();
-    if (longestWait <= kLongestWait)
-        m_toldOfOutage.reset();
-    else if (m_waitNotices.RestartIfExpired() && (std::exchange(m_toldOfOutage, listener) != listener || isEmergency))
+    const auto stuck = std::ranges::count_if(waits, [](auto wait) { return wait > kLongestWait; });
+    m_knownStuck = std::exchange(m_listener, listener) == listener ? std::min(m_knownStuck, stuck) : 0;
+    if (stuck > 0 && m_waitNotices.RestartIfExpired() && (std::exchange(m_knownStuck, stuck) < stuck || isEmergency))
         Tell(QString("СМС или письма не уходят%1. Станция повторяет попытки в течение часа.\n"
                      "Проверьте модем, связь и настройки способов отправки.")
                  .arg(isEmergency ? ", в том числе в МЧС: позвоните туда сами" : ""),

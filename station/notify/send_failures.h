@@ -6,7 +6,6 @@
 
 #include <functional>
 #include <map>
-#include <optional>
 
 class OperatorInterface;
 struct s_SendWay;
@@ -37,9 +36,9 @@ public:
     void NoteOutcome(qint64 uid, bool isLost);
     void ForgetEmergencies();
 
-    /// `longestWait` is the time for which a sender has sent nothing. Each `listener`, the operator on shift, hears of
-    /// an outage once.
-    void TellOperator(std::chrono::milliseconds longestWait, quint16 listener);
+    /// `waits` are the times for which each sender has sent nothing. The `listener`, who is on shift, hears once of
+    /// each that stands still.
+    void TellOperator(std::initializer_list<std::chrono::milliseconds> waits, quint16 listener);
 
 private:
     void NoteUnsentEmergency(s_ObjAddr object);
@@ -55,10 +54,11 @@ private:
     QString m_forReturningClients; ///< What they are told then.
 
     s_TickTimer m_notices;
-    s_TickTimer m_waitNotices;             ///< Apart, since what then fails for good must be told at once.
-    std::optional<quint16> m_toldOfOutage; ///< The operator who has been told that a sender stands still.
-    bool m_hasLosses = false;              ///< Of which the operator does not know yet.
-    QString m_uselessWay;                  ///< The same.
+    s_TickTimer m_waitNotices; ///< Apart, since what then fails for good must be told at once.
+    quint16 m_listener = 0;
+    std::ptrdiff_t m_knownStuck = 0; ///< How many senders stand still and the listener knows it.
+    bool m_hasLosses = false;        ///< Of which the operator does not know yet.
+    QString m_uselessWay;            ///< The same.
     ToldOnce m_wrongAddresses;
     ToldOnce m_unsentEmergencies{1min};
     std::map<qint64, s_ObjAddr> m_emergencies; ///< Which a sender has, by their rows.

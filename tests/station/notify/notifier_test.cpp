@@ -269,6 +269,10 @@ TEST_F(NotifierTest, EachOperatorHearsOnceOfAnOutageAndAgainWhileAnEmergencyWait
     EXPECT_EQ(timesToldAfter(11min), 3);
     notifier.Send({way, "Тревога", kPhone});
     EXPECT_EQ(timesToldAfter(6min), 4);
+    smtp.scripted["MAIL"] = "451 try again later";
+    notifier.Send({MailWay(), "Тревога", kAddress});
+    EXPECT_EQ(timesToldAfter(11min), 5) << "now the mails stand still, too";
+    EXPECT_EQ(timesToldAfter(11min), 5);
 }
 
 TEST_F(NotifierTest, NoNoticeHidesAnother)
