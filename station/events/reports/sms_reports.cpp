@@ -8,6 +8,8 @@
 #include "station/events/reports/report_writer.h"
 #include "station/objects/reference_data.h"
 
+#include <QRegularExpression>
+
 namespace {
 
 constexpr TimeKey kLastMillisecond = 999;
@@ -67,6 +69,14 @@ QString ObjectText(const Row& row, const CZV3ObjectsList& objects)
     return GetDisplayText(address, objects, ObjAddrStyle::Cell());
 }
 
+/// The column was made for telephone numbers, and holds but the beginning of a mail address.
+QString RecipientText(const QString& stored)
+{
+    constexpr int kColumnWidth = 12;
+    static const QRegularExpression noPhone("[^+0-9]");
+    return stored.size() == kColumnWidth && stored.contains(noPhone) ? stored + "..." : stored;
+}
+
 QString MinuteText(TimeKey utc)
 {
     const QDateTime time = TimeKeyToLocalVariantTime(utc);
@@ -92,7 +102,7 @@ Status FlexReport_WriteSmsRows(s_FlexReportWriter& writer, const ReportSettings&
             {ObjectText(row, data.m_Objects)},
             {row.Text("MESSTEXT")},
             {m_a_SmsHttp_StatusText(row.Int("STATUS"))},
-            {way + ": " + row.Text("PHONENUM")},
+            {way + ": " + RecipientText(row.Text("PHONENUM"))},
             {row.Text("DEVICEANSWER")},
         });
     };
