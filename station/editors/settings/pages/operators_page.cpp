@@ -218,7 +218,7 @@ private:
             return;
         const LampPanelAway away(*this);
         const QString question = QString("ПОДТВЕРДИТЕ УДАЛЕНИЕ оператора:\r\n\r\n%1\r\n\r\n"
-                                         "Журнал помнит только номер (%2), а его получит новый оператор.\r\n"
+                                         "Журнал помнит только номер (%2), а его может получить новый оператор.\r\n"
                                          "Уволенного не удаляйте, а смените его пароль.")
                                      .arg(record->name, QString::number(record->number));
         if (AskOkCancel(&m_sheet, question, "Удаление оператора") &&

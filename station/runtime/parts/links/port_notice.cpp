@@ -9,7 +9,7 @@ void PortNotice::Check(const CThread_link& link, const QString& port, bool isNee
         m_refused.Restart();
         m_told = false;
     } else if (m_refused.IsExpired() && !std::exchange(m_told, true)) {
-        m_station.ui.Notify({.text = QString("Порт %1 занят или не разрешён. %2\n\n"
+        m_station.ui.Notify({.text = QString("Порт %1 занят другой программой или не разрешён. %2\n\n"
                                              "Станция откроет его, как только сможет.")
                                          .arg(port, m_loss),
                              .severity = Severity::Error});
