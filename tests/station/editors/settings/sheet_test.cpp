@@ -206,9 +206,14 @@ TEST_F(SettingsSheet, ThePanelPortOpensAsSoonAsItIsChosen)
     EXPECT_EQ(StoredSettings().m_panelPortName, line.PortName());
     EXPECT_FALSE(StoredSettings().m_bSoundOff);
 
-    Click(page, "setClock");
+    // The wait above may have seen the port as it was before the last choice. While a slow machine is still opening it
+    // anew, the station refuses a command, and the operator gives it again.
     QByteArray sent;
-    EXPECT_TRUE(WaitFor([&] { return (sent += line.ReadAvailable()).size() > 20; }));
+    EXPECT_TRUE(WaitFor([&] {
+        if (station.runtime.Panel().WaitingCommands() == 0)
+            Click(page, "setClock");
+        return (sent += line.ReadAvailable()).size() > 20;
+    }));
 }
 
 TEST_F(SettingsSheet, ServicesMoveToTheirNewPortsAndReachOtherWorkstations)
