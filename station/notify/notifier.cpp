@@ -7,8 +7,6 @@
 
 #include <QDebug>
 
-#include <algorithm>
-
 namespace {
 
 constexpr int kMaxTextLength = 1000;

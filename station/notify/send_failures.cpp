@@ -3,6 +3,8 @@
 #include "station/core/operator_interface.h"
 #include "station/core/records/send_way.h"
 
+#include <algorithm>
+
 namespace {
 
 /// The operator hears of a sender that sends nothing for this long.

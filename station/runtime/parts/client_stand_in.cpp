@@ -6,10 +6,20 @@
 #include "station/objects/reference_data.h"
 #include "station/runtime/parts/links/station_network.h"
 
+#include <algorithm>
+
 namespace {
 
 /// Long enough for a client to restart.
 constexpr auto kPatience = 1min;
+
+QString NoticeOf(const std::set<int>& groups)
+{
+    QStringList numbers;
+    for (const int group : groups)
+        numbers += QString::number(group);
+    return "Сервер показывает группы объектов: " + numbers.join(", ") + ". Их рабочие станции не на связи.";
+}
 
 } // namespace
 
@@ -33,9 +43,12 @@ void ClientStandIn::FollowClients()
         StandInFor(away);
     // Nobody may sit at the server. Whoever has yet to log in hears of it then, and not over the password's window.
     for (const quint8 client : m_network.ClientsAtWork()) {
-        if (m_untold[client] && !m_notice.isEmpty())
-            m_network.TellClient(client, m_notice + "\n\nЧтобы видеть их тревоги и здесь, отожмите кнопку с воронкой.");
+        if (!m_untold[client])
+            continue;
         m_untold.reset(client);
+        if (const std::set<int> groups = GroupsTakenOver(); !groups.empty())
+            m_network.TellClient(client,
+                                 NoticeOf(groups) + "\n\nЧтобы видеть их тревоги и здесь, отожмите кнопку с воронкой.");
     }
 }
 
@@ -47,16 +60,9 @@ void ClientStandIn::StandInFor(const WorkstationSet& away)
     if (now == before)
         return;
     m_station.journal.Refilter();
-
-    QStringList numbers;
-    for (const int group : now)
-        numbers += QString::number(group);
-    m_notice.clear();
-    if (!now.empty())
-        m_notice = "Сервер показывает группы объектов: " + numbers.join(", ") + ". Их рабочие станции не на связи.";
     if (std::ranges::includes(before, now))
         return;
-    m_station.ui.Notify({m_notice});
+    m_station.ui.Notify({NoticeOf(now)});
     m_untold.set();
 }
 

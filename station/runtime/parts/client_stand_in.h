@@ -25,6 +25,5 @@ private:
 
     StationNetwork& m_network;
     std::array<s_TickTimer, kLastWorkstation + 1> m_patience; ///< By number.
-    QString m_notice;        ///< Which groups the server has taken over. Empty when none.
-    WorkstationSet m_untold; ///< Who has not heard of the last of them.
+    WorkstationSet m_untold; ///< Who has not heard of the last groups that the server has taken over.
 };
