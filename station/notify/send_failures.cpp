@@ -3,8 +3,6 @@
 #include "station/core/operator_interface.h"
 #include "station/core/records/send_way.h"
 
-#include <algorithm>
-
 namespace {
 
 /// The operator hears of a sender that sends nothing for this long.
@@ -80,9 +78,11 @@ void SendFailures::ForgetEmergencies()
 void SendFailures::TellOperator(std::initializer_list<std::chrono::milliseconds> waits, quint16 listener)
 {
     const bool isEmergency = !m_emergencies.empty();
-    const auto stuck = std::ranges::count_if(waits, [](auto wait) { return wait > kLongestWait; });
-    m_knownStuck = std::exchange(m_listener, listener) == listener ? std::min(m_knownStuck, stuck) : 0;
-    if (stuck > 0 && m_waitNotices.RestartIfExpired() && (std::exchange(m_knownStuck, stuck) < stuck || isEmergency))
+    quint32 stuck = 0;
+    for (const auto wait : waits)
+        stuck = stuck << 1 | (wait > kLongestWait);
+    m_knownStuck = std::exchange(m_listener, listener) == listener ? m_knownStuck & stuck : 0;
+    if (stuck != 0 && m_waitNotices.RestartIfExpired() && (std::exchange(m_knownStuck, stuck) != stuck || isEmergency))
         Tell(QString("СМС или письма не уходят%1. Станция повторяет попытки в течение часа.\n"
                      "Проверьте модем, связь и настройки способов отправки.")
                  .arg(isEmergency ? ", в том числе в МЧС: позвоните туда сами" : ""),

@@ -56,9 +56,9 @@ private:
     s_TickTimer m_notices;
     s_TickTimer m_waitNotices; ///< Apart, since what then fails for good must be told at once.
     quint16 m_listener = 0;
-    std::ptrdiff_t m_knownStuck = 0; ///< How many senders stand still and the listener knows it.
-    bool m_hasLosses = false;        ///< Of which the operator does not know yet.
-    QString m_uselessWay;            ///< The same.
+    quint32 m_knownStuck = 0; ///< A bit for each sender that he knows to stand still.
+    bool m_hasLosses = false; ///< Of which the operator does not know yet.
+    QString m_uselessWay;     ///< The same.
     ToldOnce m_wrongAddresses;
     ToldOnce m_unsentEmergencies{1min};
     std::map<qint64, s_ObjAddr> m_emergencies; ///< Which a sender has, by their rows.

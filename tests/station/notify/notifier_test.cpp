@@ -271,8 +271,12 @@ TEST_F(NotifierTest, EachOperatorHearsOnceOfAnOutageAndAgainWhileAnEmergencyWait
     EXPECT_EQ(timesToldAfter(6min), 4);
     smtp.scripted["MAIL"] = "451 try again later";
     notifier.Send({MailWay(), "Тревога", kAddress});
-    EXPECT_EQ(timesToldAfter(11min), 5) << "now the mails stand still, too";
-    EXPECT_EQ(timesToldAfter(11min), 5);
+    EXPECT_EQ(timesToldAfter(6min), 4);
+    modem.Settle(modem.Waiting().TakeDue().value(), SendOutcome::Sent);
+    EXPECT_EQ(timesToldAfter(6min), 5) << "now the mails stand still instead";
+    notifier.Send({way, "Тревога", kPhone});
+    EXPECT_EQ(timesToldAfter(11min), 6) << "and now the modem, too";
+    EXPECT_EQ(timesToldAfter(11min), 6);
 }
 
 TEST_F(NotifierTest, NoNoticeHidesAnother)
