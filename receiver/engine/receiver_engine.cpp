@@ -113,6 +113,7 @@ s_receiver_status ReceiverEngine::StatusSnapshot() const
     const s_objects_hash& registry = m_handOver->ObjectsRegistry();
     s_receiver_status status{.stationConnected = consumers.station,
                              .stationHasOtherKey = m_threads->stationLink.HasOtherKey(),
+                             .otherReceiverConnected = m_threads->relayToReceiver.IsConnected(),
                              .cidRelayUp = consumers.cidRelay,
                              .kyr2000RelayUp = consumers.kyr2000Relay,
                              .stationObjects = {headers.m_table_count_curr, headers.m_table_count_max},

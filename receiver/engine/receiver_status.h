@@ -25,6 +25,7 @@ struct s_receiver_status {
 
     bool stationConnected = false;
     bool stationHasOtherKey = false; ///< Then it counts as not connected.
+    bool otherReceiverConnected = false;
     /// Connected in TCP mode, its port open in serial mode.
     bool cidRelayUp = false;
     bool kyr2000RelayUp = false;

@@ -217,7 +217,9 @@ void CMainWindow_ipreceiver::exitFromApp()
 bool CMainWindow_ipreceiver::MayExit()
 {
     const std::size_t waiting = m_engine.PendingCount();
-    return waiting == 0 || m_engine.StatusSnapshot().stationConnected ||
+    const s_receiver_status status = m_engine.StatusSnapshot();
+    const bool onlyRelays = m_engine.Settings().station.host.isEmpty();
+    return waiting == 0 || (onlyRelays ? status.otherReceiverConnected : status.stationConnected) ||
            QMessageBox::question(this, windowTitle(),
                                  QString("Станция Zorvan3+ не на связи и не получила сообщений: %1. "
                                          "Если завершить приёмник сейчас, они пропадут!\n\nЗавершить приёмник?")

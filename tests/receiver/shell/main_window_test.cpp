@@ -4,6 +4,7 @@
 #include "tests/support/free_port.h"
 #include "tests/support/receiver/device_line.h"
 #include "tests/support/receiver/fake_station.h"
+#include "tests/support/receiver/tcp_peer.h"
 #include "tests/support/test_clock.h"
 #include "tests/support/widgets/modal_script.h"
 #include "tests/support/widgets/widget_driver.h"
@@ -429,6 +430,27 @@ TEST_F(MainWindow, AsksBeforeItExitsWithWhatTheStationHasNotTaken)
     Click(m_window, "mainMenuExit");
     EXPECT_TRUE(m_window.isVisible());
     m_script.Message("пропадут", QMessageBox::Yes);
+    Click(m_window, "mainMenuExit");
+    EXPECT_FALSE(m_window.isVisible());
+}
+
+TEST_F(MainWindow, WithoutAStationAsksOnlyWhileTheOtherReceiverIsAway)
+{
+    TcpPeer other(false);
+    m_settings.station.host.clear();
+    m_settings.common.RetrToIpReceiver_ison = true;
+    m_settings.common.RetrToIpReceiver_host = "127.0.0.1";
+    m_settings.common.RetrToIpReceiver_port = other.Port();
+    Start();
+    DeviceLine line(Kind::Tcp, m_port);
+    ASSERT_TRUE(Report(line, {ZoneEvent(12, kZoneViolated, 5)}));
+    ASSERT_TRUE(AwaitText("messages_for_zorvan", "Zorvan3: 1"));
+    m_script.Message("пропадут", QMessageBox::No);
+    Click(m_window, "mainMenuExit");
+    EXPECT_TRUE(m_window.isVisible());
+
+    other.Listen();
+    ASSERT_TRUE(WaitFor([&] { return m_engine.StatusSnapshot().otherReceiverConnected; }));
     Click(m_window, "mainMenuExit");
     EXPECT_FALSE(m_window.isVisible());
 }
