@@ -23,6 +23,11 @@ bool IsKeptFromStation(const AlarmAttributes& event)
     return event.kyrMesCod == kMessParameter && event.dataBits == 16 && (event.dataWord & 0xC0) == 0x40;
 }
 
+bool IsSignOfLife(const s_decoded_six_bytes& record)
+{
+    return DeviceCodeOf(record.CONT.atr.kyrMesCod).Has(kPeriodic);
+}
+
 void LogLoss(const char* what, std::size_t count)
 {
     if (count > 0)
@@ -75,7 +80,8 @@ void HandOver::Admit(s_received_message_item message, bool stationIsUp)
     // The other receiver gets repeats too: it has a filter of its own.
     if (m_settings.common.RetrToIpReceiver_ison)
         m_shared.relayBuffer.Push(
-            MakePackToSend({message.m_record}, message.m_instList, m_shared.instanceId, m_settings.keys.relay));
+            MakePackToSend({message.m_record}, message.m_instList, m_shared.instanceId, m_settings.keys.relay),
+            IsSignOfLife(message.m_record));
 
     m_pending.push_back(
         {message.m_messageNumber, message.m_record, message.m_ruleGuid, message.HasFlag(e_flag_repeat)});
@@ -142,8 +148,7 @@ std::size_t HandOver::TrimPending()
         });
     };
     dropOldest([](const PendingMessage& message) { return message.isRepeat; });
-    dropOldest(
-        [](const PendingMessage& message) { return DeviceCodeOf(message.record.CONT.atr.kyrMesCod).Has(kPeriodic); });
+    dropOldest([](const PendingMessage& message) { return IsSignOfLife(message.record); });
     m_pending.erase(m_pending.begin(), m_pending.begin() + static_cast<std::ptrdiff_t>(excess));
     return excess;
 }

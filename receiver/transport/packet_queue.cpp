@@ -1,15 +1,19 @@
 #include "receiver/transport/packet_queue.h"
 
-void s_packet_queue::Push(const QByteArray& packet)
+void s_packet_queue::Push(const QByteArray& packet, bool isSignOfLife)
 {
     if (packet.isEmpty())
         return;
     {
         const std::lock_guard lock(m_mutex);
-        m_packets.push_back(packet);
+        m_packets[++m_lastNumber] = packet;
         m_bytes += static_cast<std::size_t>(packet.size());
-        for (; m_bytes > m_maximumBytes; ++m_dropped)
-            PopFront();
+        if (isSignOfLife)
+            m_signsOfLife.push_back(m_lastNumber);
+        while (m_bytes > m_maximumBytes) {
+            m_dropped += m_signsOfLife.empty();
+            Take(m_signsOfLife.empty() ? m_packets.begin()->first : m_signsOfLife.front());
+        }
     }
     NotifyPush();
 }
@@ -19,13 +23,14 @@ std::optional<QByteArray> s_packet_queue::TakeOldest()
     const std::lock_guard lock(m_mutex);
     if (m_packets.empty())
         return std::nullopt;
-    return PopFront();
+    return Take(m_packets.begin()->first);
 }
 
 std::size_t s_packet_queue::Clear()
 {
     const std::lock_guard lock(m_mutex);
     m_bytes = 0;
+    m_signsOfLife.clear();
     return std::exchange(m_packets, {}).size();
 }
 
@@ -41,10 +46,11 @@ std::size_t s_packet_queue::TakeDroppedCount()
     return std::exchange(m_dropped, 0);
 }
 
-QByteArray s_packet_queue::PopFront()
+QByteArray s_packet_queue::Take(quint64 number)
 {
-    QByteArray packet = std::move(m_packets.front());
-    m_packets.pop_front();
+    QByteArray packet = m_packets.extract(number).mapped();
     m_bytes -= static_cast<std::size_t>(packet.size());
+    if (!m_signsOfLife.empty() && m_signsOfLife.front() == number)
+        m_signsOfLife.pop_front();
     return packet;
 }

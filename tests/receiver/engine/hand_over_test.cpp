@@ -208,6 +208,18 @@ TEST_F(HandOverTest, SignsOfLifeAndRepeatsMakeRoomForTheOthers)
     EXPECT_THAT(TakeStationObjects(), ElementsAre(1, 2, 3, 4, 5, 100 + kMessTestPeriodic, 6, 7, 8, 9));
 }
 
+TEST_F(HandOverTest, NoSignOfLifeCostsTheOtherReceiverAnAlarm)
+{
+    m_settings.common.RetrToIpReceiver_ison = true;
+    const QByteArray held(s_shared_state::kRelayBufferBytes - 1000, ' ');
+    m_shared.relayBuffer.Push(held);
+    for (const quint32 object : Range(1, 10))
+        Receive({.uniqnum = {{.n = object}}, .kyrMesCod = kMessTestPeriodic});
+    m_handOver.Run(kStation);
+    EXPECT_TRUE(m_shared.relayBuffer.TakeOldest() == held);
+    EXPECT_GT(m_shared.relayBuffer.Size(), 0u);
+}
+
 TEST_F(HandOverTest, KeepsWhatARunHasNoTimeFor)
 {
     const SlowMachine machine;

@@ -99,4 +99,20 @@ TEST(PacketQueue, OverflowDropsWholePackets)
     EXPECT_FALSE(queue.TakeOldest());
 }
 
+TEST(PacketQueue, SignsOfLifeMakeRoomForTheOthers)
+{
+    s_packet_queue queue(3);
+    queue.Push("0", true);
+    queue.Push("0", true);
+    EXPECT_EQ(queue.TakeOldest(), "0");
+    queue.Clear();
+    queue.Push("a");
+    queue.Push("1", true);
+    queue.Push("2", true);
+    queue.Push("b");
+    EXPECT_EQ(queue.TakeDroppedCount(), 0u);
+    for (const char* packet : {"a", "2", "b"})
+        EXPECT_EQ(queue.TakeOldest(), packet);
+}
+
 } // namespace
