@@ -70,6 +70,10 @@ bool DeviceIntake::RefreshSettings()
 s_decode_result DeviceIntake::DecodeDeviceBuffer(std::string_view buffer, bool ended, PacketFinder& finder,
                                                  const PacketOrigin& origin)
 {
+    // Another receiver never sends again, and after an outage it sends thousands at once: they wait in its connection.
+    if (m_transport == e_transport::Tcp && buffer.starts_with(kProtocol29) && m_shared.IsIncomingHalfFull())
+        return {};
+
     const PacketFinder::Finding finding = finder.Next(buffer, m_context.adminpass, ended);
     s_decode_result result;
     if (!finding.packet.empty())

@@ -16,7 +16,7 @@ struct PacketOrigin {
 };
 
 struct s_decode_result {
-    std::size_t end = 0;  ///< How many bytes to drop; 0 when a packet is not complete yet.
+    std::size_t end = 0;  ///< How many bytes to drop; 0 when a packet is not complete yet, or has to wait.
     std::size_t junk = 0; ///< How many of them were neither a valid packet nor keep-alive markers.
     /// They held a packet that takes a password or a key to make. A right CRC alone proves nothing.
     bool hadValidPacket = false;

@@ -235,8 +235,7 @@ std::size_t C_TCP_devices_server_thread::DecodeSocketBytes(SOCK_UID uid)
     // sifted.
     if (consumed >= kBytesPerTurn && !connection.proven)
         m_replaceable.insert(uid);
-    if (consumed > 0)
-        Host().DropReceived(uid, consumed);
+    Host().DropReceived(uid, consumed);
     if (!answers.isEmpty())
         Host().WriteToSock(uid, answers);
     return junk;

@@ -34,6 +34,7 @@ public:
     /// Numbers the messages of one packet and puts all of them on the incoming list, or none when they do not fit.
     /// Acknowledge the packet only when this returns true.
     [[nodiscard]] bool StoreReceived(std::vector<s_received_message_item> messages);
+    bool IsIncomingHalfFull() const { return incoming.Size() > m_incomingLimit / 2; }
 
     /// A full out-queue drops its oldest item. False when the item names no TCP server.
     bool PushToTcpServerQueue(s_raw_data_item item);

@@ -251,6 +251,24 @@ TEST_P(EitherTransport, RelayedMessageIsStoredWithItsRouteAndAgeButMakesNoSessio
     EXPECT_EQ(m_sessions.Count(), 0);
 }
 
+TEST_F(DeviceServers, WhatAnotherReceiverHasHeldWaitsForRoomAndLeavesSomeToDevices)
+{
+    constexpr std::size_t kHeld = 100;
+    m_settings.common.in_tcp_udp_messages_max_count = 20;
+    Start();
+    DeviceLine other(Kind::Tcp, m_port);
+    s_decoded_six_bytes record{.bIsCorrect = true, .HDR = kProtocol28};
+    for (std::size_t count = 0; count < kHeld; ++count)
+        other.Send(MakePackToSend({record}, {}, "other", kDefaultRelayKey));
+    other.Close();
+    ASSERT_TRUE(WaitFor([&] { return m_shared.incoming.Size() > 10; }));
+    m_clock.Advance(1min);
+    EXPECT_TRUE(DeviceLine(Kind::Tcp, m_port).Report(m_device, PacketFormat::Encrypted, {Alarm(1)}));
+
+    std::size_t taken = 0;
+    EXPECT_TRUE(AdvanceUntil([&] { return (taken += TakeObjects().size()) > kHeld; })) << taken;
+}
+
 TEST_F(DeviceServers, StreamCutAnywhereAndClosedAtOnceLosesNothing)
 {
     Start();
